@@ -1,0 +1,13 @@
+import '@/marlo/style/theme.css'
+import { createApp } from 'vue'
+import { setupStores } from '@/marlo/store/setup'
+import { keepForOffline } from '@/phone/installed'
+import { start } from '@/phone/nav'
+import App from './App.vue'
+import { pages } from './pages'
+
+const app = createApp(App)
+setupStores(app)
+start(pages)
+app.mount('#app')
+keepForOffline()

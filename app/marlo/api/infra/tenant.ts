@@ -1,0 +1,8 @@
+import { get } from '../table'
+
+export const getTenantByWebsite = get('/system/tenant/get-by-website', {
+  query: ['website'],
+  loading: false,
+  silent: true,
+  token: false,
+})

@@ -1,0 +1,12 @@
+import type { User } from '#core/session'
+import { fields, get, of, put } from '../table'
+
+export const UserApi = {
+  getUserInfo: get('/member/user/get', { reply: of<User>, loading: false, silent: true }),
+  updateUser: put('/member/user/update', { body: fields, auth: true }),
+  updateUserMobile: put('/member/user/update-mobile', { body: fields, auth: true, toast: '修改成功' }),
+  updateUserPassword: put('/member/user/update-password', { body: fields, auth: true, toast: '修改成功' }),
+  resetUserPassword: put('/member/user/reset-password', { body: fields, toast: '重置成功' }),
+}
+
+export default UserApi

@@ -1,0 +1,7 @@
+import { get } from '../table'
+
+export const PayTransferApi = {
+  syncTransfer: get('/pay/transfer/sync', { query: ['id'] }),
+}
+
+export default PayTransferApi

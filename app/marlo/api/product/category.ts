@@ -1,0 +1,8 @@
+import { get } from '../table'
+
+export const ProductCategoryApi = {
+  getCategoryList: get('/product/category/list'),
+  getCategoryListByIds: get('/product/category/list-by-ids', { query: ['ids'] }),
+}
+
+export default ProductCategoryApi

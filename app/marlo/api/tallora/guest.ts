@@ -1,0 +1,8 @@
+import { post, productApi } from '../table'
+
+export const GuestApi = productApi({
+  autoLogin: post('/tallora/guest/auto-login', { loading: false, silent: true, auth: false, token: false }),
+  validateGuestToken: post('/tallora/guest/validate', { query: ['token'], loading: false, auth: false }),
+})
+
+export default GuestApi

@@ -1,0 +1,38 @@
+import { del, fields, get, post, productApi, put } from '../table'
+
+// Moments travel in UTC, a bare day as it is; without a date it is this moment.
+export const HabitApi = productApi({
+  getHabitList: get('/tallora/plugin/habit/list', { query: fields, loading: '加载中...' }),
+  getTodayHabits: get('/tallora/plugin/habit/today', { loading: true }),
+  getHabitDetail: get('/tallora/plugin/habit/detail?id=<id>'),
+  createHabit: post('/tallora/plugin/habit/create', { body: fields, toast: '创建成功' }),
+  updateHabit: put('/tallora/plugin/habit/update', { body: fields, toast: '更新成功' }),
+  deleteHabit: del('/tallora/plugin/habit/delete?id=<id>', { toast: '删除成功' }),
+  checkIn: post('/tallora/plugin/habit/checkin', {
+    body: ['habitId', 'date?', 'remark?'],
+    fixed: {
+      get date() {
+        return new Date()
+      },
+      remark: '',
+    },
+    toast: '打卡成功',
+  }),
+  /** Of one habit, or of all when none is named. */
+  getHabitStats: get('/tallora/plugin/habit/stats', { query: ['id?'] }),
+  getCheckInDates: get('/tallora/plugin/habit/checkins?id=<id>'),
+  cancelCheckIn: post('/tallora/plugin/habit/checkin/cancel', {
+    body: ['habitId', 'date?'],
+    fixed: {
+      get date() {
+        return new Date()
+      },
+    },
+    toast: '已取消打卡',
+  }),
+  updateHabitStatus: put('/tallora/plugin/habit/status?id=<id>&status=<status>', { toast: '状态更新成功' }),
+  completeHabit: post('/tallora/plugin/habit/complete', { body: ['habitId', 'date', 'mood?', 'remark?'] }),
+  getCompletionRecords: get('/tallora/plugin/habit/completions?habitId=<habitId>', { query: fields }),
+})
+
+export default HabitApi

@@ -1,0 +1,23 @@
+import { del, fields, get, post, productApi, put } from '../table'
+
+const create = { body: fields, toast: '创建成功' }
+const lately = { query: ['months?'], fixed: { months: 6 } } as const
+
+export const PeriodApi = productApi({
+  getPeriodList: get('/tallora/period/list', { query: fields, loading: '加载中...' }),
+  getPeriodDetail: get('/tallora/period/detail?id=<id>'),
+  recordPeriod: post('/tallora/period/create', create),
+  createPeriod: post('/tallora/period/create', create),
+  updatePeriod: put('/tallora/period/update', { body: fields, toast: '更新成功' }),
+  deletePeriod: del('/tallora/period/delete?id=<id>', { toast: '删除成功' }),
+  getPrediction: get('/tallora/period/prediction'),
+  getFertileWindow: get('/tallora/period/fertile-window'),
+  getSummary: get('/tallora/period/summary', { query: ['year', 'month'] }),
+  generateSummary: post('/tallora/period/generate-summary', { query: ['year', 'month'] }),
+  getSummaryList: get('/tallora/period/summary-list', { query: ['startDate?', 'endDate?'], loading: '加载中...' }),
+  getPeriodTrends: get('/tallora/period/trends', lately),
+  getSymptomPatterns: get('/tallora/period/symptom-patterns', lately),
+  getMoodPatterns: get('/tallora/period/mood-patterns', lately),
+})
+
+export default PeriodApi

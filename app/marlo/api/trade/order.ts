@@ -1,0 +1,17 @@
+import { del, fields, get, post, put } from '../table'
+
+export const TradeOrderApi = {
+  getSettlementProduct: get('/trade/order/settlement-product', { query: ['spuIds'], loading: false, silent: true }),
+  settlementOrder: post('/trade/order/settlement', { body: fields, auth: true }),
+  createOrder: post('/trade/order/create', { body: fields, auth: true }),
+  getOrderDetail: get('/trade/order/get-detail', { query: ['id', 'sync?'], auth: true }),
+  getOrderPage: get('/trade/order/page', { query: fields, auth: true }),
+  cancelOrder: del('/trade/order/cancel', { query: ['id'], auth: true }),
+  deleteOrder: del('/trade/order/delete', { query: ['id'], auth: true }),
+  receiveOrder: put('/trade/order/receive', { query: ['id'], auth: true }),
+  createOrderItemComment: post('/trade/order/create-item-comment', { body: fields, auth: true }),
+  getOrderExpressTrackList: get('/trade/order/get-express-track-list', { query: ['id'], auth: true }),
+  getOrderCount: get('/trade/order/get-count', { auth: true, loading: false, silent: true }),
+}
+
+export default TradeOrderApi

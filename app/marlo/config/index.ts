@@ -1,0 +1,34 @@
+import { appOrigin } from '@/phone/device'
+import { entryPage, routes, tabs } from './routes'
+
+const setting = (value: string | undefined, otherwise: string) => value || otherwise
+
+/** Where the server is and how the app introduces itself to it; set at build time through VITE_… variables. */
+export const env = {
+  baseUrl: setting(import.meta.env.VITE_BASE_URL, ''),
+  apiPath: setting(import.meta.env.VITE_API_PATH, '/api'),
+  tenantId: setting(import.meta.env.VITE_TENANT_ID, '1'),
+  /** The kind of build that calls: a phone app. */
+  terminal: setting(import.meta.env.VITE_TERMINAL, '31'),
+  /** The address that shared links begin with. */
+  webBaseUrl: setting(import.meta.env.VITE_WEB_BASE_URL, appOrigin()),
+  /** Base of static pictures; "local" means those that come with the app. */
+  staticBaseUrl: setting(import.meta.env.VITE_STATIC_BASE_URL, 'local'),
+  socketPath: setting(import.meta.env.VITE_SOCKET_PATH, '/infra/ws'),
+  /** Handed to the cloud function of the carrier's one-tap sign-in. */
+  platformAppId: setting(import.meta.env.VITE_PLATFORM_APP_ID, ''),
+}
+
+export const appInfo = { name: 'Tallora', displayName: '澄序记' }
+
+const brandNames = ['Tallora', '澄序记', 'Quenmark']
+/** Under its own brand the app is a life manager first: the shop's counters and obligations stay out of the way. */
+export const isBrandMode = brandNames.includes(appInfo.name) || brandNames.includes(appInfo.displayName)
+
+export const AppConfig = {
+  appname: appInfo.displayName,
+  entryPagePath: entryPage,
+  pages: routes.map(({ meta }) => meta.route),
+  tabBar: { custom: true, list: tabs },
+  networkTimeout: { request: 60_000, connectSocket: 60_000, uploadFile: 60_000, downloadFile: 60_000 },
+}

@@ -1,0 +1,47 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
+import { useOnboardingStore } from '@/marlo/store/onboarding'
+import { setupStores } from '@/marlo/store/setup'
+import { useUserStore } from '@/marlo/store/user'
+import { storage } from '@/phone/storage'
+
+const phone = vi.hoisted(() => ({ relaunch: vi.fn(async () => {}), pages: [{ route: 'pages/memo/edit' }] }))
+vi.mock('@/phone/nav', () => ({ pages: () => phone.pages, relaunch: phone.relaunch }))
+vi.mock('@/marlo/api/member/user', () => ({ UserApi: { getUserInfo: async () => false } }))
+
+const signIn = (userId: number) => useUserStore().setToken(`token of ${userId}`, '', 0, userId)
+
+beforeEach(() => {
+  storage.keys().forEach(storage.remove)
+  phone.relaunch.mockClear()
+  setupStores(createApp({}))
+})
+
+test('another user finds nothing of the former one, who gets his own things back', () => {
+  signIn(1)
+  storage.set('tallora-todo-cache', ['甲的事项'])
+  storage.set('tallora-local-backup', '甲的备份')
+  storage.set('tallora_pending_changes', ['甲的改动'])
+  storage.set('tallora_device_id', 'device_1')
+  useOnboardingStore().hasShownWizard = true
+
+  signIn(1) // a session that merely expired
+  expect(storage.get('tallora-todo-cache')).toEqual(['甲的事项'])
+  expect(phone.relaunch).not.toHaveBeenCalled()
+
+  useUserStore().logout()
+  signIn(2)
+  expect(storage.get('tallora-todo-cache')).toBeUndefined()
+  expect(storage.get('tallora-local-backup')).toBeUndefined()
+  expect(storage.get('tallora_pending_changes')).toBeUndefined()
+  expect(storage.get('tallora_device_id')).toBe('device_1')
+  expect(useOnboardingStore().hasShownWizard).toBe(false)
+  expect(phone.relaunch).toHaveBeenCalledWith('/pages/index/schedule')
+
+  storage.set('tallora-local-backup', '乙的备份')
+  signIn(1)
+  expect(storage.get('tallora-local-backup')).toBe('甲的备份')
+  expect(storage.get('tallora_pending_changes')).toEqual(['甲的改动'])
+  signIn(2)
+  expect(storage.get('tallora-local-backup')).toBe('乙的备份')
+})

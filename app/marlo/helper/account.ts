@@ -1,0 +1,41 @@
+// Another person signs in on this device: nothing of the former user may be seen, changed or lost.
+import type { Id } from '#core/value'
+import { accountChanged } from '@/marlo/seams'
+import { forgetStores } from '@/marlo/store/setup'
+import { pages, relaunch } from '@/phone/nav'
+import { storage } from '@/phone/storage'
+
+/** The session just stored and what belongs to the device, whoever uses it. */
+const keysOfDevice = new Set([
+  'token',
+  'refresh-token',
+  'token-expire-time',
+  'user-id',
+  'locale-lang',
+  'tallora_device_id',
+])
+/** Stores of the app itself; the rest hold somebody's records. */
+const storesOfApp = ['user', 'app', 'sys', 'modal', 'locale']
+
+const isCache = (key: string) => /^tallora-.*-cache$/.test(key) && key !== 'tallora-profile-settings-cache'
+/** Where a user's things wait while somebody else is signed in. */
+export const asideKey = (user: Id, key = '') => `aside:${user}:${key}`
+
+/** Keeps what exists only here for its owner, and gives the new user back what was kept for him. */
+function exchangeStorage(former: Id, user: Id) {
+  const personal = storage.keys().filter(key => !keysOfDevice.has(key) && !key.startsWith('aside:'))
+  const move = (from: string, to: string) => {
+    storage.set(to, storage.get(from))
+    storage.remove(from)
+  }
+  personal.filter(isCache).forEach(storage.remove) // the server has all of it
+  for (const key of personal) if (!isCache(key)) move(key, asideKey(former, key))
+  for (const key of storage.keys()) if (key.startsWith(asideKey(user))) move(key, key.slice(asideKey(user).length))
+}
+
+export function changeAccount(former: Id, user: Id) {
+  exchangeStorage(former, user)
+  forgetStores(storesOfApp)
+  accountChanged.run()
+  if (pages().some(page => page.route !== 'pages/auth/login')) void relaunch('/pages/index/schedule')
+}

@@ -1,0 +1,65 @@
+// The stored session: who is signed in on this device, and how an expiring session is renewed.
+import type { Session } from '#core/session'
+import type { Id } from '#core/value'
+import { AuthApi } from '@/marlo/api/member/auth'
+import { getStorageSync, removeStorageSync, setStorageSync } from '@/marlo/store/storage'
+
+const sessionKeys = ['token', 'refresh-token', 'token-expire-time', 'is_guest', 'guest_id']
+
+const textOf = (key: string) => {
+  const value = getStorageSync(key)
+  return typeof value === 'string' ? value : ''
+}
+
+export const storedToken = () => textOf('token')
+
+/** Who signed in last on this device; stays after the session has ended. */
+export function lastUser(): Id | undefined {
+  const id = getStorageSync('user-id')
+  return typeof id === 'number' || typeof id === 'string' ? id : undefined
+}
+/** Whose session is stored: known without a network too. */
+export const signedInUser = () => (storedToken() ? lastUser() : undefined)
+
+export const isGuest = () => Boolean(getStorageSync('is_guest')) || storedToken().startsWith('guest_')
+
+/** A token within 30 seconds of its end counts as expired; without a stored time nobody knows. */
+export function expiryState(now = Date.now()): 'unknown' | 'fresh' | 'expired' {
+  const expires = Number(getStorageSync('token-expire-time'))
+  if (!expires) return 'unknown'
+  return expires > now + 30_000 ? 'fresh' : 'expired'
+}
+
+export function storeSession(session: Pick<Session, 'accessToken'> & Partial<Session>) {
+  setStorageSync('token', session.accessToken)
+  setStorageSync('refresh-token', session.refreshToken ?? '')
+  if (session.expiresTime) setStorageSync('token-expire-time', session.expiresTime)
+  else removeStorageSync('token-expire-time')
+  if (session.userId) setStorageSync('user-id', session.userId)
+}
+
+export const dropSession = () => sessionKeys.forEach(removeStorageSync)
+
+let renewal: Promise<'renewed' | 'refused' | 'unanswered'> | undefined
+
+/** The renewal under way, if there is one: until it ends the stored token is an old one. */
+export const pendingRenewal = () => renewal
+
+/** Renews the session once for all who ask meanwhile. Only the server's own word counts as a refusal. */
+export function renewSession() {
+  renewal ??= renew().finally(() => {
+    renewal = undefined
+  })
+  return renewal
+}
+
+async function renew() {
+  const refreshToken = textOf('refresh-token')
+  if (!refreshToken) return 'refused'
+  // the request client stores the new session when it sees the reply
+  const reply = await AuthApi.refreshToken(refreshToken, { timeout: 10_000 })
+  if (reply && reply.code === 0 && reply.data?.accessToken) return 'renewed'
+  // another tab may have renewed it first
+  if (reply && reply.code === 401) return textOf('refresh-token') === refreshToken ? 'refused' : 'renewed'
+  return 'unanswered'
+}

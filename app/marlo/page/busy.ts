@@ -1,0 +1,20 @@
+import { ref } from 'vue'
+
+/**
+ * One at a time: while `task` runs, further calls do nothing.
+ *
+ *   const [save, isSaving] = useBusy(async () => { … })
+ */
+export function useBusy<Values extends unknown[], Result>(task: (...values: Values) => Result) {
+  const isBusy = ref(false)
+  async function run(...values: Values): Promise<Awaited<Result> | undefined> {
+    if (isBusy.value) return undefined
+    isBusy.value = true
+    try {
+      return await task(...values)
+    } finally {
+      isBusy.value = false
+    }
+  }
+  return [run, isBusy] as const
+}

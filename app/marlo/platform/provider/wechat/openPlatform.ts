@@ -1,0 +1,25 @@
+import { fieldsOf } from '#core/value'
+import { AuthApi } from '@/marlo/api/member/auth'
+import { SocialUserApi } from '@/marlo/api/member/social'
+import { shareHelper } from '@/marlo/helper/share'
+import { codeOf } from '../code'
+import type { Provider } from '../provider'
+
+/** What the server calls an account of this kind. */
+const account = 32
+
+/** WeChat, from an installed app. */
+export const wechatOpenPlatformProvider: Provider = {
+  async load() {},
+  async login() {
+    const code = await codeOf('wechat', { tells: true })
+    const reply = code && (await AuthApi.socialLogin(account, code, 'app'))
+    if (!reply || reply.code !== 0) return false
+    await shareHelper.bindBrokerageUser()
+    return true
+  },
+  async getInfo() {
+    const reply = await SocialUserApi.getSocialUser(account)
+    return reply && reply.code === 0 ? fieldsOf(reply.data) : undefined
+  },
+}

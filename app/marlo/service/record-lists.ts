@@ -1,0 +1,16 @@
+import type { DataType } from '#core/change'
+import type { Fields } from '#core/value'
+import { accountChanged } from '@/marlo/seams'
+
+/** The list of an offline-first store, for those who work on all of them. */
+export interface RecordList {
+  read(): readonly object[]
+  /** Replaces the records; they are cleaned on the way. */
+  replace(records: readonly Fields[]): unknown
+  /** Fetches the list anew, quietly. */
+  refresh(): Promise<unknown>
+}
+
+/** By kind; a store joins when it is first used. One that nobody has used holds nothing. */
+export const recordLists = new Map<DataType, RecordList>()
+accountChanged.join(() => recordLists.clear())

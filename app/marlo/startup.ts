@@ -1,0 +1,23 @@
+import { useAppStore } from '@/marlo/store/app'
+import { deviceInfo } from '@/phone/device'
+
+/** Sets up what the app knows of itself and, signed in, of its user. Pages don't wait for it; it may run again. */
+export async function initApplication() {
+  await useAppStore().init()
+}
+
+/** Once a run. Each module in startup/ joins by its mere presence and exports what it starts; in order of name. */
+const services = import.meta.glob<{ default: () => unknown }>('./startup/*.ts')
+
+export async function launch() {
+  const { platform, statusBarHeight, safeArea, windowHeight, windowWidth } = deviceInfo()
+  console.info('[SafeArea] System Info:', { platform, statusBarHeight, safeArea, windowHeight, windowWidth })
+  await initApplication().catch(error => console.error('[启动]', error))
+  for (const load of Object.values(services)) {
+    try {
+      await (await load()).default()
+    } catch (error) {
+      console.error('[启动]', error)
+    }
+  }
+}

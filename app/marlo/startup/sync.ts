@@ -1,0 +1,12 @@
+// What people changed without a network reaches the server from here on.
+import { accountChanged, offlineHandOff } from '@/marlo/seams'
+import { cloudSync } from '@/marlo/service/cloud-sync'
+import operations from '@/marlo/service/offline-queue'
+import { useOfflineQueueStore } from '@/marlo/store/offlineQueue'
+
+export default async function startSync() {
+  offlineHandOff.join(config => operations.take(config))
+  await cloudSync.init()
+  await operations.init()
+  accountChanged.join(() => useOfflineQueueStore().restoreFromStorage())
+}

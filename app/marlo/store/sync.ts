@@ -1,0 +1,157 @@
+import { defineStore } from 'pinia'
+import type { Id } from '#core/value'
+import { isRecord } from '#core/value'
+import { newId } from '@/marlo/helper/ids'
+import { now } from '@/marlo/helper/today'
+import { getStorageSync, setStorageSync } from './storage'
+
+export type SyncStatus = 'idle' | 'syncing' | 'success' | 'error' | 'conflict'
+export type SyncErrorType = 'network_error' | 'auth_error' | 'server_error' | 'conflict_error'
+export type NetworkStatus = 'online' | 'offline'
+
+export interface SyncRecord {
+  timestamp: string
+  success: boolean
+  dataTypes?: readonly string[]
+  strategy?: string
+  total?: number
+  failedCount?: number
+  error?: string
+}
+export interface Conflict {
+  id: Id
+  resolved?: boolean
+  resolvedAt?: string
+}
+
+export const syncConfig = {
+  syncInterval: 3000,
+  retryConfig: { maxAttempts: 5, retryDelay: 500, backoffMultiplier: 2, maxRetryDelay: 30_000 },
+  /** In the order of their priority. */
+  dataTypes: ['tasks', 'memos', 'countdowns', 'goals', 'habits', 'diaries', 'schedules', 'accounts', 'periods'],
+} as const
+
+/** Made once; the same for both queues and for the sync. */
+export function getDeviceId(): string {
+  const known = getStorageSync('tallora_device_id')
+  if (typeof known === 'string' && known) return known
+  const id = newId('device_')
+  setStorageSync('tallora_device_id', id)
+  return id
+}
+
+const initial = () => ({
+  syncStatus: 'idle' as SyncStatus,
+  lastSyncTime: null as string | null,
+  /** The version of each kind of data that the device holds. */
+  dataVersion: {} as Record<string, number>,
+  conflicts: [] as Conflict[],
+  /** Newest first, 100 at most. */
+  syncHistory: [] as SyncRecord[],
+  syncEnabled: true,
+  autoSync: true,
+  networkStatus: 'online' as NetworkStatus,
+  syncProgress: { current: 0, total: 0, message: '' },
+  error: null as { type: SyncErrorType; message: string; timestamp: string } | null,
+  pendingChangesCount: 0,
+})
+
+export const useSyncStore = defineStore('sync', {
+  state: initial,
+  getters: {
+    isSyncing: state => state.syncStatus === 'syncing',
+    hasConflicts: state => state.conflicts.length > 0,
+    canSync: state => state.syncEnabled && state.syncStatus !== 'syncing' && state.networkStatus === 'online',
+    pendingConflicts: state => state.conflicts.filter(conflict => !conflict.resolved).length,
+    progressPercent: ({ syncProgress: { current, total } }) => (total ? Math.round((current / total) * 100) : 0),
+    lastSyncText: ({ lastSyncTime }) => {
+      if (!lastSyncTime) return '从未同步'
+      const minutes = Math.floor((now.value - Date.parse(lastSyncTime)) / 60_000)
+      if (minutes < 1) return '刚刚'
+      if (minutes < 60) return `${minutes}分钟前`
+      if (minutes < 24 * 60) return `${Math.floor(minutes / 60)}小时前`
+      if (minutes < 7 * 24 * 60) return `${Math.floor(minutes / 60 / 24)}天前`
+      return new Date(lastSyncTime).toLocaleDateString('zh-CN')
+    },
+  },
+  actions: {
+    setSyncStatus(status: SyncStatus) {
+      this.syncStatus = status
+    },
+    setLastSyncTime(time: string) {
+      this.lastSyncTime = time
+      setStorageSync('tallora_last_sync_time', time)
+    },
+    setDataVersion(version: Record<string, number>) {
+      this.dataVersion = version
+      setStorageSync('tallora_data_version', JSON.stringify(version))
+    },
+    setConflicts(list: Conflict[]) {
+      this.conflicts = list
+    },
+    addConflict(conflict: Conflict) {
+      this.conflicts.push(conflict)
+    },
+    resolveConflict(id: Id) {
+      const conflict = this.conflicts.find(each => String(each.id) === String(id))
+      if (conflict) Object.assign(conflict, { resolved: true, resolvedAt: new Date().toISOString() })
+    },
+    clearResolvedConflicts() {
+      this.conflicts = this.conflicts.filter(conflict => !conflict.resolved)
+    },
+    setSyncHistory(list: SyncRecord[]) {
+      this.syncHistory = list
+    },
+    addSyncRecord(record: SyncRecord) {
+      this.syncHistory = [record, ...this.syncHistory].slice(0, 100)
+    },
+    setSyncEnabled(enabled: boolean) {
+      this.syncEnabled = enabled
+      setStorageSync('tallora_sync_enabled', enabled)
+    },
+    setAutoSync(enabled: boolean) {
+      this.autoSync = enabled
+    },
+    setNetworkStatus(status: NetworkStatus) {
+      this.networkStatus = status
+    },
+    setSyncProgress(current: number, total: number, message = '') {
+      this.syncProgress = { current, total, message }
+    },
+    setError(error: { type: SyncErrorType; message: string; timestamp: string } | null) {
+      this.error = error
+      if (error) this.syncStatus = 'error'
+    },
+    clearError() {
+      this.error = null
+    },
+    incrementPendingChanges() {
+      this.pendingChangesCount++
+    },
+    decrementPendingChanges() {
+      this.setPendingChangesCount(this.pendingChangesCount - 1)
+    },
+    setPendingChangesCount(count: number) {
+      this.pendingChangesCount = Math.max(count, 0)
+    },
+    resetPendingChangesCount() {
+      this.pendingChangesCount = 0
+    },
+    restoreFromStorage() {
+      try {
+        const time = getStorageSync('tallora_last_sync_time')
+        if (typeof time === 'string' && time) this.lastSyncTime = time
+        const enabled = getStorageSync('tallora_sync_enabled')
+        if (typeof enabled === 'boolean') this.syncEnabled = enabled
+        const version = getStorageSync('tallora_data_version')
+        const parsed: unknown = typeof version === 'string' ? JSON.parse(version) : undefined
+        if (isRecord(parsed)) this.dataVersion = parsed as Record<string, number>
+      } catch {} // what was read so far stays
+    },
+    resetState() {
+      Object.assign(this, initial())
+    },
+  },
+})
+
+export default useSyncStore

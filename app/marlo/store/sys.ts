@@ -1,0 +1,30 @@
+import { defineStore } from 'pinia'
+import { useAppStore } from './app'
+
+export const useSysStore = defineStore('sys', {
+  state: () => ({
+    theme: '',
+    mode: 'light',
+    modeAuto: false,
+    fontSize: 1,
+    fontFamily: 0,
+    fontSizeScale: 1,
+    fontWeight: 0,
+  }),
+  actions: {
+    async setTheme(theme = '') {
+      this.theme = theme || useAppStore().template.basic.theme || 'orange'
+    },
+    setFontFamily(value = 0) {
+      this.fontFamily = value
+    },
+    setFontWeight(value = 0) {
+      this.fontWeight = value
+    },
+    setFontSizeScale(value = 1) {
+      this.fontSizeScale = Math.min(1.5, Math.max(0.8, value))
+    },
+  },
+})
+
+export default useSysStore

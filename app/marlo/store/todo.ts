@@ -1,0 +1,215 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { addDays } from '#core/date'
+import { buildTaskPayload, normalizeTask, type Task, taskStatus } from '#core/task'
+import type { Fields, Id } from '#core/value'
+import { fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
+import { TaskApi } from '@/marlo/api/tallora/task'
+import { TaskDependencyApi } from '@/marlo/api/tallora/taskDependency'
+import { TaskTemplateApi } from '@/marlo/api/tallora/taskTemplate'
+import { today } from '@/marlo/helper/today'
+import { automationService } from '@/marlo/service/automation'
+import { offlineRecords } from '@/marlo/service/offline-records'
+
+const isOpen = (task: Task) => !task.completed
+const dueDay = (task: Task) => task.dueDate.slice(0, 10)
+const isSame = (a: unknown, b: unknown) => String(a) === String(b)
+
+export const useTodoStore = defineStore('todo', () => {
+  const tasks = offlineRecords<Task>({
+    dataType: 'task',
+    list: TaskApi.getTaskList,
+    detail: TaskApi.getTaskDetail,
+    payload: buildTaskPayload,
+    normalize: normalizeTask,
+    cacheKey: 'tallora-todo-cache',
+    // the time range travels in the description: with a new description the old range is gone
+    apply: (task, { data }) => ({ ...task, ...('description' in data && { timeMode: '', endTime: '' }), ...data }),
+    afterWrite(operation, task, isSaved) {
+      if (!task) return
+      const { id, title, priority, tags, dueDate } = task
+      const extra = { title, priority, tags, dueDate }
+      if (operation === 'create' && isSaved) void automationService.triggerTaskCreated(id, extra)
+      if (operation === 'further' && task.completed) void automationService.triggerTaskCompleted(id, extra)
+    },
+  })
+  const taskList = tasks.list
+
+  const filter = ref('all')
+  const sortBy = ref('createTime')
+  const dependencies = shallowRef<Fields[]>([])
+  const templates = shallowRef<Fields[]>([])
+  const currentTemplate = shallowRef<Fields | null>(null)
+
+  const openTasks = computed(() => taskList.value.filter(isOpen))
+  const tasksByPriority = computed(() => {
+    const of = (priority: number) => openTasks.value.filter(task => task.priority === priority)
+    return { quadrant1: of(1), quadrant2: of(2), quadrant3: of(3), quadrant4: of(4) }
+  })
+  const dueBetween = (first: string, last: string) =>
+    openTasks.value.filter(task => task.dueDate && dueDay(task) >= first && dueDay(task) <= last)
+  const todayTasks = computed(() => dueBetween(today.value, today.value))
+  const weekTasks = computed(() => {
+    const sunday = addDays(today.value, -new Date(today.value).getUTCDay())
+    return dueBetween(sunday, addDays(sunday, 6))
+  })
+  const completedTasks = computed(() => taskList.value.filter(task => task.completed))
+  const completionRate = computed(() => {
+    const total = taskList.value.length
+    return total ? Math.round((completedTasks.value.length / total) * 100) : 0
+  })
+  const filteredTasks = computed(() => {
+    if (filter.value === 'today') return todayTasks.value
+    if (filter.value === 'week') return weekTasks.value
+    return filter.value === 'completed' ? completedTasks.value : openTasks.value
+  })
+  const taskStats = computed(() => {
+    const total = taskList.value.length
+    const completed = completedTasks.value.length
+    return { total, pending: total - completed, completed, completionRate: completionRate.value }
+  })
+
+  function setFilter(value: string) {
+    filter.value = value
+  }
+  function sortTasks(key: string) {
+    sortBy.value = key
+    const orders: Record<string, (a: Task, b: Task) => number> = {
+      dueDate: (a, b) => a.dueDate.localeCompare(b.dueDate),
+      priority: (a, b) => a.priority - b.priority,
+    }
+    const newestFirst = (a: Task, b: Task) => b.createdAt.localeCompare(a.createdAt)
+    tasks.replaceList([...taskList.value].sort(orders[key] ?? newestFirst))
+  }
+
+  const updateTaskStatus = (id: Id, status: number) => tasks.change([id], { status })
+  async function toggleTaskComplete(id: Id) {
+    const task = tasks.find(id)
+    return task ? updateTaskStatus(id, task.completed ? taskStatus.open : taskStatus.done) : false
+  }
+  const batchCompleteTasks = (ids: Id[]) => tasks.change(ids, { status: taskStatus.done }, TaskApi.batchCompleteTasks)
+
+  async function fetchDependencies(taskId: Id) {
+    const reply = await TaskDependencyApi.getDependencies(taskId)
+    if (!reply || reply.code !== 0) return []
+    dependencies.value = listOf(reply.data).map(fieldsOf)
+    return dependencies.value
+  }
+  async function createDependency(record: Fields) {
+    const reply = await TaskDependencyApi.createDependency(record)
+    if (!reply || reply.code !== 0 || !isRecord(reply.data)) return null
+    dependencies.value = [...dependencies.value, reply.data]
+    return reply.data
+  }
+  async function deleteDependency(id: Id) {
+    const known = dependencies.value.find(each => isSame(each.id, id))
+    if (!known) return false
+    const reply = await TaskDependencyApi.deleteDependency(known.taskId, known.dependsOnTaskId)
+    if (!reply || reply.code !== 0) return false
+    dependencies.value = dependencies.value.filter(each => each !== known)
+    return true
+  }
+  const listFrom = async (reply: ReturnType<typeof TaskDependencyApi.getBlockingTasks>) => {
+    const answer = await reply
+    return answer && answer.code === 0 ? listOf(answer.data) : []
+  }
+  const getBlockingTasks = (taskId: Id) => listFrom(TaskDependencyApi.getBlockingTasks(taskId))
+  const getDependentTasks = (taskId: Id) => listFrom(TaskDependencyApi.getDependentTasks(taskId))
+
+  async function fetchTemplates(query: Fields = {}) {
+    const reply = await TaskTemplateApi.getTemplates(query)
+    if (!reply || reply.code !== 0) return []
+    templates.value = rowsOf(reply.data).map(fieldsOf)
+    return templates.value
+  }
+  async function fetchTemplateDetail(id: Id) {
+    const reply = await TaskTemplateApi.getTemplate(id)
+    if (!reply || reply.code !== 0 || !isRecord(reply.data)) return null
+    currentTemplate.value = reply.data
+    return reply.data
+  }
+  async function createTemplate(record: Fields) {
+    const reply = await TaskTemplateApi.createTemplate(record)
+    if (!reply || reply.code !== 0 || !reply.data) return null
+    const id = (isRecord(reply.data) ? reply.data.id : reply.data) as Id
+    const template = (await fetchTemplateDetail(id)) ?? { ...record, id }
+    templates.value = [template, ...templates.value]
+    return template
+  }
+  async function updateTemplate(record: Fields) {
+    const reply = await TaskTemplateApi.updateTemplate(record)
+    if (!reply || reply.code !== 0) return false
+    const changed = (template: Fields) => (isSame(template.id, record.id) ? { ...template, ...record } : template)
+    templates.value = templates.value.map(changed)
+    currentTemplate.value &&= changed(currentTemplate.value)
+    return true
+  }
+  async function deleteTemplate(id: Id) {
+    const reply = await TaskTemplateApi.deleteTemplate(id)
+    if (!reply || reply.code !== 0) return false
+    templates.value = templates.value.filter(template => !isSame(template.id, id))
+    if (isSame(currentTemplate.value?.id, id)) currentTemplate.value = null
+    return true
+  }
+  async function applyTemplate(templateId: Id, data: Fields = {}) {
+    const reply = await TaskTemplateApi.applyTemplate(templateId, data)
+    if (!reply || reply.code !== 0) return null
+    const made = Array.isArray(reply.data) ? reply.data : reply.data ? [reply.data] : []
+    for (const record of made) tasks.upsert(normalizeTask(record))
+    return reply.data
+  }
+
+  function resetState() {
+    tasks.reset()
+    filter.value = 'all'
+    sortBy.value = 'createTime'
+    dependencies.value = []
+    templates.value = []
+    currentTemplate.value = null
+  }
+
+  return {
+    taskList,
+    currentTask: tasks.current,
+    loading: tasks.loading,
+    filter,
+    sortBy,
+    dependencies,
+    templates,
+    currentTemplate,
+    tasksByPriority,
+    todayTasks,
+    weekTasks,
+    completedTasks,
+    completionRate,
+    filteredTasks,
+    taskStats,
+    setTasks: tasks.setRecords,
+    fetchTaskList: tasks.fetchList,
+    loadFromCache: tasks.loadFromCache,
+    updateCache: tasks.updateCache,
+    fetchTaskDetail: tasks.fetchDetail,
+    setFilter,
+    sortTasks,
+    resetState,
+    createTask: tasks.create,
+    updateTask: tasks.update,
+    deleteTask: tasks.remove,
+    updateTaskStatus,
+    toggleTaskComplete,
+    batchCompleteTasks,
+    fetchDependencies,
+    createDependency,
+    deleteDependency,
+    getBlockingTasks,
+    getDependentTasks,
+    fetchTemplates,
+    fetchTemplateDetail,
+    createTemplate,
+    updateTemplate,
+    deleteTemplate,
+    applyTemplate,
+  }
+})
+
+export default useTodoStore

@@ -1,0 +1,104 @@
+import { defineStore } from 'pinia'
+import type { User } from '#core/session'
+import type { Id } from '#core/value'
+import { UserApi } from '@/marlo/api/member/user'
+import { changeAccount } from '@/marlo/helper/account'
+import { closeSignIn } from '@/marlo/helper/modal'
+import { dropSession, lastUser, storedToken, storeSession } from '@/marlo/helper/session'
+import { useCartStore } from './cart'
+import { useOnboardingStore } from './onboarding'
+
+const noUser = (): Partial<User> & Pick<User, 'avatar' | 'nickname' | 'gender' | 'mobile' | 'point'> => ({
+  avatar: '',
+  nickname: '',
+  gender: 0,
+  mobile: '',
+  point: 0,
+})
+const noNumbers = () => ({
+  unusedCouponCount: 0,
+  orderCount: {
+    allCount: 0,
+    unpaidCount: 0,
+    undeliveredCount: 0,
+    deliveredCount: 0,
+    uncommentedCount: 0,
+    afterSaleCount: 0,
+  },
+})
+
+export const useUserStore = defineStore('user', {
+  state: () => ({
+    userInfo: noUser(),
+    userWallet: { balance: 0 },
+    isLogin: storedToken() !== '',
+    numData: noNumbers(),
+    lastUpdateTime: 0,
+  }),
+  actions: {
+    async getInfo() {
+      const reply = await UserApi.getUserInfo()
+      if (!reply || reply.code !== 0) return
+      this.userInfo = reply.data
+      return reply.data
+    },
+
+    getWallet() {
+      this.userWallet = { balance: 0 }
+    },
+
+    getNumData() {
+      this.numData = noNumbers()
+    },
+
+    /** Stores a session, or ends it when there is no token. */
+    setToken(token = '', refreshToken = '', expiresTime = 0, userId?: Id) {
+      this.isLogin = token !== ''
+      if (!token) {
+        dropSession()
+        return false
+      }
+      const former = lastUser()
+      storeSession({ accessToken: token, refreshToken, expiresTime, ...(userId !== undefined && { userId }) })
+      if (userId !== undefined && former !== undefined && String(former) !== String(userId)) {
+        this.lastUpdateTime = 0
+        changeAccount(former, userId)
+      }
+      closeSignIn()
+      void this.loginAfter()
+      return true
+    },
+
+    /** Fetches the user's own data, at most once in five seconds. */
+    async updateUserData() {
+      if (!this.isLogin) {
+        this.resetUserData()
+        return
+      }
+      if (this.lastUpdateTime + 5000 > Date.now()) return
+      this.lastUpdateTime = Date.now()
+      await this.getInfo()
+      return this.userInfo
+    },
+
+    resetUserData() {
+      this.setToken()
+      this.userInfo = noUser()
+      this.userWallet = { balance: 0 }
+      this.numData = noNumbers()
+      useCartStore().emptyList()
+    },
+
+    async loginAfter() {
+      await this.updateUserData()
+    },
+
+    logout() {
+      this.resetUserData()
+      useOnboardingStore().resetToDefault()
+      return !this.isLogin
+    },
+  },
+})
+
+export default useUserStore

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import type { Form, WayName } from './ways'
+import { digitsOf, emptyForm, faultOf, ways } from './ways'
+
+const mobile = '13800138000'
+test.each<[WayName, Partial<Form>, string | undefined]>([
+  ['sms', { mobile: '1380013800', code: '123456' }, '请输入正确的手机号'],
+  ['sms', { mobile: '12800138000', code: '123456' }, '请输入正确的手机号'],
+  ['sms', { mobile, code: '12345' }, '请输入 6 位验证码'],
+  ['sms', { mobile, code: '123456' }, undefined],
+  ['password', { mobile }, '请输入密码'],
+  ['register', { mobile, password: 'abc' }, '请输入 4-16 位密码'],
+  ['register', { mobile, password: 'abcd' }, undefined],
+])('%s with %o: %s', (way, typed, complaint) =>
+  expect(faultOf(ways[way], { ...emptyForm(), ...typed })?.complaint).toBe(complaint),
+)
+
+test('a number is taken as browsers fill it in', () => {
+  const typed = ['+86 138 0013 8000', '138-0013-8000', '138001380009', '8613']
+  expect(typed.map(text => digitsOf(text, 11))).toEqual([mobile, mobile, mobile, '8613'])
+})

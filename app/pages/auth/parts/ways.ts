@@ -1,0 +1,124 @@
+// The three forms of the sign-in page: what they ask for, what they accept and where they send it.
+import { isMobile } from '#core/session'
+import { AuthApi } from '@/marlo/api/member/auth'
+
+export interface Form {
+  mobile: string
+  code: string
+  nickname: string
+  password: string
+}
+export const emptyForm = (): Form => ({ mobile: '', code: '', nickname: '', password: '' })
+
+export interface Field {
+  name: keyof Form
+  label: string
+  placeholder: string
+  type: 'tel' | 'text' | 'password'
+  /** What password managers and the keyboard offer here. */
+  autocomplete: string
+  max?: number
+  isValid?: (text: string) => boolean
+  complaint?: string
+}
+
+export interface Way {
+  title: string
+  icon: string
+  fields: Field[]
+  button: string
+  busy: string
+  send: (form: Form) => ReturnType<typeof AuthApi.login>
+  failure: string
+}
+
+const mobile = (autocomplete: string): Field => ({
+  name: 'mobile',
+  label: '手机号',
+  placeholder: '请输入手机号',
+  type: 'tel',
+  autocomplete,
+  max: 11,
+  isValid: isMobile,
+  complaint: '请输入正确的手机号',
+})
+
+export const wayNames = ['sms', 'password', 'register'] as const
+export type WayName = (typeof wayNames)[number]
+
+export const ways: Record<WayName, Way> = {
+  sms: {
+    title: '验证码登录',
+    icon: '/static/tallo/auth/icon-sms.svg',
+    fields: [
+      mobile('tel'),
+      {
+        name: 'code',
+        label: '验证码',
+        placeholder: '请输入验证码',
+        type: 'tel',
+        autocomplete: 'one-time-code',
+        max: 6,
+        isValid: text => text.length === 6,
+        complaint: '请输入 6 位验证码',
+      },
+    ],
+    button: '登录',
+    busy: '登录中...',
+    send: ({ mobile, code }) => AuthApi.smsLogin({ mobile, code }),
+    failure: '验证码登录失败，请稍后再试',
+  },
+  password: {
+    title: '密码登录',
+    icon: '/static/tallo/auth/icon-lock.svg',
+    fields: [
+      mobile('username'),
+      {
+        name: 'password',
+        label: '密码',
+        placeholder: '请输入密码',
+        type: 'password',
+        autocomplete: 'current-password',
+        isValid: text => text !== '',
+        complaint: '请输入密码',
+      },
+    ],
+    button: '登录',
+    busy: '登录中...',
+    send: ({ mobile, password }) => AuthApi.login({ mobile, password }),
+    failure: '登录失败，请检查手机号和密码',
+  },
+  register: {
+    title: '注册账号',
+    icon: '/static/tallo/auth/icon-user-add.svg',
+    fields: [
+      mobile('username'),
+      { name: 'nickname', label: '昵称', placeholder: '请输入昵称', type: 'text', autocomplete: 'nickname', max: 30 },
+      {
+        name: 'password',
+        label: '密码',
+        placeholder: '请输入 4-16 位密码',
+        type: 'password',
+        autocomplete: 'new-password',
+        max: 16,
+        isValid: text => text.length >= 4,
+        complaint: '请输入 4-16 位密码',
+      },
+    ],
+    button: '注册并登录',
+    busy: '提交中...',
+    send: ({ mobile, password, nickname }) =>
+      AuthApi.register({ mobile, password, nickname: nickname || '澄序记用户' }),
+    failure: '注册失败，请稍后再试',
+  },
+}
+
+/** The first field that can't be sent as it is. */
+export const faultOf = (way: Way, form: Form) => way.fields.find(({ name, isValid }) => isValid && !isValid(form[name]))
+
+/** What a field for digits keeps; browsers may fill in a number as "+86 138 0013 8000". */
+export const digitsOf = (text: string, max: number) =>
+  text
+    .replace(/\D/g, '')
+    .replace(/^86(?=1\d{10}$)/, '')
+    .slice(0, max)

@@ -1,0 +1,21 @@
+/** Browsers offer their clipboard on secure addresses only; elsewhere a selected text can still be copied. */
+export async function copy(text: string) {
+  if (navigator.clipboard) return navigator.clipboard.writeText(text)
+  const focused = document.activeElement
+  const field = document.createElement('textarea')
+  field.value = text
+  field.readOnly = true // no keyboard comes up
+  field.style.cssText = 'position: fixed; opacity: 0; font-size: 16px'
+  document.body.append(field)
+  field.select()
+  const isCopied = document.execCommand('copy')
+  field.remove()
+  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
+  if (!isCopied) throw new Error('The text could not be copied')
+}
+
+/** Rejected where the browser or the user doesn't allow it. */
+export async function paste() {
+  if (!navigator.clipboard) throw new Error('This browser does not let the app read the clipboard')
+  return navigator.clipboard.readText()
+}

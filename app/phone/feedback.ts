@@ -1,0 +1,101 @@
+// What the phone says over all pages: toasts, the loading indicator, questions. Layers.vue draws it.
+import { shallowReactive } from 'vue'
+
+interface Dialog {
+  title?: string
+  content?: string
+  confirmText?: string
+  cancelText?: string
+  showCancel?: boolean
+  /** The step can't be undone. */
+  danger?: boolean
+}
+interface Ask {
+  title: string
+  placeholder?: string
+  value?: string
+  maxLength?: number
+}
+export type Question =
+  | { id: number; kind: 'dialog'; options: Dialog; answer(isConfirmed: boolean): void }
+  | { id: number; kind: 'ask'; options: Ask; answer(text?: string): void }
+  | { id: number; kind: 'sheet'; title: string; items: readonly string[]; answer(index: number): void }
+
+interface Toast {
+  text: string
+  icon: 'success' | 'none'
+  mask: boolean
+}
+interface Layers {
+  toast: Toast | undefined
+  loading: { title: string; mask: boolean } | undefined
+  /** A page has been on its way for a while. */
+  isOpening: boolean
+  /** The first one is on screen, the others wait. */
+  questions: Question[]
+  /** Closes what covers the whole window, when there is something. */
+  cover: (() => void) | undefined
+}
+export const layers = shallowReactive<Layers>({
+  toast: undefined,
+  loading: undefined,
+  isOpening: false,
+  questions: [],
+  cover: undefined,
+})
+
+let ending: ReturnType<typeof setTimeout> | undefined
+/** A later toast takes the place of the earlier one. */
+export function toast(text: string, options: { icon?: 'success' | 'none'; mask?: boolean; duration?: number } = {}) {
+  const { icon = 'none', mask = false, duration = 1500 } = options
+  clearTimeout(ending)
+  layers.toast = text ? { text, icon, mask } : undefined
+  ending = setTimeout(() => {
+    layers.toast = undefined
+  }, duration)
+}
+
+export const loading = {
+  show(title = '', { mask = false }: { mask?: boolean } = {}) {
+    layers.loading = { title, mask }
+  },
+  hide() {
+    layers.loading = undefined
+  },
+}
+
+let asked = 0
+function put<Answer>(question: (id: number, answer: (value: Answer) => void) => Question) {
+  return new Promise<Answer>(resolve => {
+    const id = ++asked
+    const answer = (value: Answer) => {
+      layers.questions = layers.questions.filter(other => other.id !== id)
+      resolve(value)
+    }
+    layers.questions = [...layers.questions, question(id, answer)]
+  })
+}
+
+/** Only its buttons answer it. */
+export const dialog = (options: Dialog) => put<boolean>((id, answer) => ({ id, kind: 'dialog', options, answer }))
+
+/** The text written, or nothing when the question was cancelled. */
+export const ask = (options: Ask) => put<string | undefined>((id, answer) => ({ id, kind: 'ask', options, answer }))
+
+/** The place of the chosen item; -1 when none was. */
+export const actionSheet = (items: readonly string[], { title = '' }: { title?: string } = {}) =>
+  put<number>((id, answer) => ({ id, kind: 'sheet', title, items, answer }))
+
+/** Clears the screen of what only the person who was here before may see and answer; answers how to bring that back. */
+export function setAside() {
+  const aside = layers.questions
+  layers.questions = []
+  layers.cover?.()
+  return () => {
+    layers.questions = [...aside, ...layers.questions]
+  }
+}
+
+export function vibrate() {
+  if (typeof navigator !== 'undefined') navigator.vibrate?.(15)
+}

@@ -1,0 +1,11 @@
+/** Puts a file among the user's own: where the browser keeps downloads. */
+export function saveFile(name: string, content: Blob | string) {
+  const link = document.createElement('a')
+  link.download = name
+  link.href = URL.createObjectURL(content instanceof Blob ? content : new Blob([content]))
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+}
+
+/** The usual ending of a file of this content type: 'image/svg+xml' gives 'svg'. */
+export const endingOf = (type: string) => type.split(/[/;+]/)[1] || 'bin'

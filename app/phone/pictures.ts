@@ -1,0 +1,67 @@
+// Pictures of the user's. A local path serves as an address on every page, until the app closes.
+import { loadPicture, newCanvas, toBlob } from './canvas'
+import { layers } from './feedback'
+import { endingOf, saveFile } from './files'
+
+/** The longest side, in pixels, and the size, in bytes, that a picked picture keeps. */
+const longest = 1600
+const largest = 500_000
+
+/** Local paths of pictures from the album or the camera; none when the user picked none. */
+export async function pickPictures({ count = 9, camera = false }: { count?: number; camera?: boolean } = {}) {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.accept = 'image/*'
+  input.multiple = count > 1
+  if (camera) input.setAttribute('capture', 'environment')
+  await new Promise(resolve => {
+    input.addEventListener('change', resolve)
+    input.addEventListener('cancel', resolve)
+    input.click()
+  })
+  const pictures = [...(input.files ?? [])].filter(({ type }) => type.startsWith('image/')).slice(0, count)
+  return Promise.all(pictures.map(async file => URL.createObjectURL(await shrink(file))))
+}
+
+/** A photo of today's phones has ten times the size that a screen can show. */
+async function shrink(file: File): Promise<Blob> {
+  if (file.type === 'image/gif') return file // may move
+  try {
+    const picture = await createImageBitmap(file)
+    const scale = Math.min(1, longest / Math.max(picture.width, picture.height))
+    if (scale === 1 && file.size <= largest) return file
+    const { canvas, context } = newCanvas(picture.width * scale, picture.height * scale)
+    context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    return await toBlob(canvas, 'image/jpeg')
+  } catch {
+    return file // a kind that this browser can't read; the server decides
+  }
+}
+
+/** Shows pictures over the whole window, to be leafed through and enlarged. */
+export async function previewPictures(urls: string[], current = urls[0] ?? '') {
+  const [{ showImagePreview }] = await Promise.all([
+    import('vant/es/image-preview'),
+    import('vant/es/image-preview/style'),
+  ])
+  const preview = showImagePreview({
+    images: urls,
+    startPosition: Math.max(0, urls.indexOf(current)),
+    closeOnPopstate: false,
+    onClose() {
+      layers.cover = undefined
+    },
+  })
+  layers.cover = () => preview?.close()
+}
+
+export async function pictureInfo(url: string) {
+  const { naturalWidth: width, naturalHeight: height } = await loadPicture(url)
+  return { path: url, width, height }
+}
+
+/** Puts a picture among the user's own files. */
+export async function savePicture(path: string) {
+  const picture = await (await fetch(path)).blob()
+  saveFile(`${Date.now()}.${endingOf(picture.type)}`, picture)
+}

@@ -1,0 +1,65 @@
+import { type Time, toTimeString } from './date'
+import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, textOf, toNumber } from './value'
+
+/** A course returns every week on its weekday; most fields go under a server name and a page name. */
+export interface Course {
+  id: Id
+  courseName: string
+  name: string
+  title: string
+  teacher: string
+  classroom: string
+  location: string
+  /** 1 Monday to 7 Sunday. */
+  weekDay: number
+  dayOfWeek: number
+  startTime: Time
+  endTime: Time
+  color: string
+  remark: string
+  note: string
+  sortOrder: number
+}
+
+export function normalizeCourse(value?: unknown): Course {
+  const record = fieldsOf(value)
+  const name = textOf(record.courseName || record.name || record.title)
+  const classroom = textOf(record.classroom || record.location)
+  const weekDay = toNumber(record.weekDay ?? record.dayOfWeek, 1)
+  const remark = textOf(record.remark || record.note)
+  return cleaned(record, {
+    id: idOf(record.id),
+    courseName: name,
+    name,
+    title: name,
+    teacher: textOf(record.teacher),
+    classroom,
+    location: classroom,
+    weekDay,
+    dayOfWeek: weekDay,
+    startTime: toTimeString(record.startTime),
+    endTime: toTimeString(record.endTime),
+    color: textOf(record.color),
+    remark,
+    note: remark,
+    sortOrder: toNumber(record.sortOrder),
+  })
+}
+
+export type CoursePayload = ReturnType<typeof buildCoursePayload>
+
+/** Times travel with seconds. */
+export function buildCoursePayload(course: Draft<Course>) {
+  return {
+    ...idField(course),
+    courseName: textOf(course.courseName || course.name || course.title),
+    teacher: textOf(course.teacher),
+    classroom: textOf(course.classroom || course.location),
+    weekDay: toNumber(course.weekDay ?? course.dayOfWeek, 1),
+    startTime: toTimeString(course.startTime, true),
+    endTime: toTimeString(course.endTime, true),
+    color: textOf(course.color) || '#3B82F6',
+    remark: textOf(course.remark || course.note),
+    sortOrder: toNumber(course.sortOrder),
+  }
+}

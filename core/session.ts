@@ -1,0 +1,33 @@
+import { type Id, isRecord } from './value'
+
+/** What every successful sign-in and every refresh answers. */
+export interface Session {
+  accessToken: string
+  refreshToken: string
+  /** Milliseconds since the epoch. */
+  expiresTime: number
+  userId: Id
+  /** Of social sign-ins only. */
+  openid?: string
+}
+
+export const isSession = (value: unknown): value is Session => isRecord(value) && typeof value.accessToken === 'string'
+
+/** What the numbers of a text message's scene stand for. */
+export const smsScenes = { smsLogin: 1, changeMobile: 2, changePassword: 3, resetPassword: 4 } as const
+export type SmsScene = keyof typeof smsScenes
+
+export interface User {
+  id: Id
+  avatar: string
+  nickname: string
+  gender: number
+  mobile: string
+  point: number
+  email: string
+  /** A mere mark, not empty when a password is set. */
+  password: string
+}
+
+/** Mainland mobile numbers: 11 digits, the second of them 3 to 9. */
+export const isMobile = (text: string) => /^1[3-9]\d{9}$/.test(text)

@@ -1,0 +1,190 @@
+import { type DateTime, type Time, toDateTimeString, toTimeString } from './date'
+import {
+  cleaned,
+  type Draft,
+  type Fields,
+  fieldsOf,
+  type Id,
+  idField,
+  idOf,
+  joinList,
+  listOf,
+  parseList,
+  textOf,
+  toInteger,
+  toNumber,
+} from './value'
+
+/** The quadrants of urgency and importance. */
+export const taskPriorities = [
+  { value: 1, label: '重要且紧急', shortLabel: '立刻处理', roman: 'I' },
+  { value: 2, label: '重要不紧急', shortLabel: '持续推进', roman: 'II' },
+  { value: 3, label: '紧急不重要', shortLabel: '尽快安排', roman: 'III' },
+  { value: 4, label: '不重要不紧急', shortLabel: '低优先级', roman: 'IV' },
+] as const
+
+export const taskStatus = { open: 0, doing: 1, done: 2, cancelled: 3 } as const
+export const taskStatusLabel = (status: number) => ['未开始', '进行中', '已完成', '已取消'][status] ?? '未知'
+
+/** A rule on the one record; no occurrences are made from it. */
+export const taskRepeat = { none: 0, daily: 1, weekly: 2, monthly: 3 } as const
+
+/** Characters that the task form takes. */
+export const taskLimits = { title: 100, description: 500, tag: 20 } as const
+
+export interface Subtask {
+  title: string
+  completed: boolean
+  reminderTime: DateTime
+}
+
+export interface Task {
+  id: Id
+  title: string
+  description: string
+  /** 1 to 4; 0 where the server sent none. */
+  priority: number
+  status: number
+  completed: boolean
+  /** At 00:00 it means the day without a time. */
+  dueDate: DateTime
+  /** How the due time was entered: 'time' (a start), 'range' (a start and an end) or ''. */
+  timeMode: string
+  endTime: Time
+  embeddedMeta: Fields
+  reminderTime: DateTime
+  tags: string[]
+  parentId: number
+  repeatType: number
+  repeatEndDate: DateTime
+  repeatInterval: number
+  /** Weekdays from 0, Sunday, to 6: as the server keeps them, '1,3,5', and as a list. */
+  repeatDays: string
+  repeatWeekdays: number[]
+  /** The day of the month, under two names. */
+  repeatNthDay: number
+  monthDay: number
+  sortOrder: number
+  createTime: DateTime
+  createdAt: DateTime
+  subtasks: Subtask[]
+}
+
+/** Begins the block at the end of a description that tells how the task's time was entered. */
+export const embeddedMetaMarker = '[TALLORA_META]'
+
+/** Splits a description into its own text and the block. A damaged block is left in the text. */
+export function parseEmbeddedMeta(description: unknown): { content: string; meta: Fields } {
+  const text = textOf(description)
+  const at = text.lastIndexOf(embeddedMetaMarker)
+  if (at < 0) return { content: text, meta: {} }
+  try {
+    const meta = fieldsOf(JSON.parse(text.slice(at + embeddedMetaMarker.length).trim() || '{}'))
+    return { content: text.slice(0, at).trimEnd(), meta }
+  } catch {
+    return { content: text, meta: {} }
+  }
+}
+
+/** Writes the block anew, or leaves the text alone where there is nothing to keep. */
+export function appendTaskMeta(description: unknown, { timeMode, endTime }: { timeMode?: string; endTime?: string }) {
+  const content = parseEmbeddedMeta(description).content.trimEnd()
+  const meta = JSON.stringify({ timeMode: timeMode || undefined, endTime: endTime || undefined })
+  if (meta === '{}') return content
+  return (content && `${content}\n\n`) + embeddedMetaMarker + meta
+}
+
+/** The text and the time range: from the block or, for a record that was split before, from its own fields. */
+function readDescription(record: Fields) {
+  const { content, meta } = parseEmbeddedMeta(record.description)
+  const time = Object.keys(meta).length ? meta : record
+  return {
+    description: content,
+    embeddedMeta: meta,
+    timeMode: textOf(time.timeMode),
+    endTime: toTimeString(time.endTime),
+  }
+}
+
+function normalizeSubtask(value: unknown): Subtask {
+  const subtask = fieldsOf(value)
+  return cleaned(subtask, {
+    title: textOf(subtask.title),
+    completed: Boolean(subtask.completed),
+    reminderTime: toDateTimeString(subtask.reminderTime),
+  })
+}
+
+export function normalizeTask(value?: unknown): Task {
+  const record = fieldsOf(value)
+  const { description, embeddedMeta, timeMode, endTime } = readDescription(record)
+  const status = toNumber(record.status)
+  const repeatDays = parseList(record.repeatDays).map(day => toNumber(day, day))
+  const repeatNthDay = toNumber(record.repeatNthDay, toNumber(record.monthDay, 1))
+  const createTime = toDateTimeString(record.createTime || record.createdAt)
+  return cleaned(record, {
+    id: idOf(record.id),
+    title: textOf(record.title),
+    description,
+    embeddedMeta,
+    timeMode,
+    endTime,
+    priority: toNumber(record.priority),
+    status,
+    completed: status === taskStatus.done,
+    dueDate: toDateTimeString(record.dueDate),
+    reminderTime: toDateTimeString(record.reminderTime),
+    tags: parseList(record.tags),
+    parentId: toNumber(record.parentId),
+    repeatType: toNumber(record.repeatType),
+    repeatEndDate: toDateTimeString(record.repeatEndDate),
+    repeatInterval: toNumber(record.repeatInterval, 1),
+    repeatDays: joinList(repeatDays),
+    repeatWeekdays: repeatDays.map(day => toNumber(day)),
+    repeatNthDay,
+    monthDay: repeatNthDay,
+    sortOrder: toNumber(record.sortOrder),
+    createTime,
+    createdAt: createTime,
+    subtasks: listOf(record.subtasks).map(normalizeSubtask),
+  })
+}
+
+function payloadDate(value: unknown): DateTime | null {
+  const text = toDateTimeString(value)
+  return text.length === 'YYYY-MM-DDTHH:mm'.length ? `${text}:00` : text || null
+}
+
+function payloadWeekdays(days: unknown) {
+  if (!Array.isArray(days)) return textOf(days)
+  return joinList(days.map(day => toInteger(day, '')))
+}
+
+export type TaskPayload = ReturnType<typeof buildTaskPayload>
+
+/**
+ * What every create and update sends. The time range travels at the end of the description, written from `timeMode`
+ * and `endTime`: whoever takes the range away from a task passes both as ''.
+ */
+export function buildTaskPayload(task: Draft<Task>) {
+  const title = textOf(task.title).trim()
+  if (!title) console.error('[任务] 标题不能为空:', task.id)
+  const { description, ...time } = readDescription(fieldsOf(task))
+  return {
+    ...idField(task),
+    title,
+    description: appendTaskMeta(description, time),
+    priority: toInteger(task.priority) || 1,
+    status: toInteger(task.status),
+    dueDate: payloadDate(task.dueDate),
+    reminderTime: payloadDate(task.reminderTime),
+    tags: joinList(task.tags),
+    parentId: toInteger(task.parentId),
+    repeatType: toInteger(task.repeatType),
+    repeatEndDate: payloadDate(task.repeatEndDate),
+    repeatInterval: toInteger(task.repeatInterval) || 1,
+    repeatDays: payloadWeekdays(task.repeatDays || task.repeatWeekdays),
+    repeatNthDay: toInteger(task.repeatNthDay || task.monthDay) || null,
+    sortOrder: toInteger(task.sortOrder),
+  }
+}

@@ -1,0 +1,77 @@
+/** An open record: what came from outside and has not been cleaned yet. */
+export type Fields = Record<string, unknown>
+export type Id = string | number
+
+/** What the server answers to every call; `code` 0 is success. */
+export interface Envelope<T = unknown> {
+  code: number
+  msg: string
+  data: T
+}
+
+/** A list that comes in pages. */
+export interface Paged<T> {
+  list: T[]
+  total: number
+}
+
+export const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** The value as an open record, whatever it is. */
+export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
+
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** A list reply comes bare or as a page. */
+export const rowsOf = (data: unknown): unknown[] => listOf(isRecord(data) ? data.list : data)
+
+/** What a page hands over to be saved: any of a record's fields, in any form. */
+export type Draft<T> = { [Field in keyof T]?: unknown }
+
+/** Texts and numbers as text, anything else as the empty text. */
+export const textOf = (value: unknown) =>
+  typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
+
+/** An id as it came, '' where there is none. */
+export const idOf = (value: unknown): Id => (typeof value === 'number' ? value : textOf(value))
+
+/** The id as a field to spread; a new record has none. */
+export function idField(record: { id?: unknown }): { id?: Id } {
+  const id = idOf(record.id)
+  return id === '' ? {} : { id }
+}
+
+/** The value as a finite number. Null and blank texts are 0, as everywhere in the language; a missing value is not. */
+export function toNumber<F = 0>(value: unknown, fallback: F | 0 = 0): number | F {
+  const number = Number(value)
+  return Number.isFinite(number) ? number : fallback
+}
+
+/** The whole number that a text or number begins with. */
+export function toInteger<F = 0>(value: unknown, fallback: F | 0 = 0): number | F {
+  const number = Number.parseInt(textOf(value), 10)
+  return Number.isNaN(number) ? fallback : number
+}
+
+/** A list, or a text with commas, as trimmed texts; empty ones are dropped. */
+export function parseList(value: unknown): string[] {
+  const items = typeof value === 'string' ? value.split(',') : listOf(value)
+  return items.map(item => textOf(item).trim()).filter(item => item !== '')
+}
+
+/** The way lists travel: joined with commas. A text stays as it is. */
+export const joinList = (value: unknown) => (typeof value === 'string' ? value : parseList(value).join(','))
+
+/** What a table says for a word from outside; words such as "constructor" stand in no table. */
+export const lookUp = <T>(table: Readonly<Record<string, T>>, word: unknown): T | undefined =>
+  Object.hasOwn(table, textOf(word)) ? table[textOf(word)] : undefined
+
+/**
+ * A cleaned record: the clean fields, and every other field as it came. Spreading the record into the clean fields
+ * would say the same, but is many times slower on a list of thousands.
+ */
+export function cleaned<T extends object>(record: Fields, fields: T): T {
+  for (const name in record) if (!(name in fields)) Reflect.set(fields, name, record[name])
+  return fields
+}

@@ -1,0 +1,38 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import process from 'node:process'
+import { createInterface } from 'node:readline'
+import { test as base } from '@playwright/test'
+
+interface Server {
+  address: string
+  dataDir: string
+}
+
+/** One real server with a fresh data folder for each test worker. */
+export const test = base.extend<object, { server: Server }>({
+  server: [
+    async ({}, use) => {
+      const dataDir = await mkdtemp(join(tmpdir(), 'journey-'))
+      const server = spawn(process.execPath, [`${process.env.DIST ?? 'dist'}/server/main.js`], {
+        env: { ...process.env, HOST: '127.0.0.1', PORT: '0', DATA_DIR: dataDir },
+        stdio: ['ignore', 'pipe', 'inherit'],
+      })
+      const ended = once(server, 'exit')
+      const lines = createInterface({ input: server.stdout })
+      const [line] = await Promise.race([once(lines, 'line'), ended])
+      const address = String(line).match(/http:\S+/)?.[0]
+      if (!address) throw new Error(`The server did not start: ${line}`)
+      await use({ address, dataDir })
+      server.kill()
+      await ended
+      await rm(dataDir, { recursive: true })
+    },
+    { scope: 'worker' },
+  ],
+  baseURL: ({ server }, use) => use(server.address),
+})
+export { expect } from '@playwright/test'

@@ -1,0 +1,119 @@
+// A phone with the real app on it, without its screen, and a line to a real server that can fail in every way.
+import { vi } from 'vitest'
+import type { Session } from '#core/session'
+import { storage } from '@/phone/storage'
+import { createServer } from '../../server/app'
+
+type Server = Awaited<ReturnType<typeof createServer>>
+type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
+
+/** What happens to a call on its way. */
+export type Fate = 'arrives' | 'is lost' | 'loses its answer' | 'is refused'
+
+export async function startWorld() {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.spyOn(console, 'debug').mockImplementation(() => {})
+  const server = await createServer({ dataDir: ':memory:' })
+  const line = {
+    network: 'wifi',
+    /** Decides over each call; asked again for every repetition. */
+    fate: (_call: string): Fate => 'arrives',
+    delay: (_call: string) => 0,
+    log: [] as string[],
+  }
+
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
+    const call = `${init.method} ${url.replace('/api', '')}`
+    if (line.network === 'none') throw new TypeError('Failed to fetch')
+    const fate = line.fate(call)
+    line.log.push(call)
+    if (fate === 'is lost') throw new TypeError('Failed to fetch')
+    if (fate === 'is refused') return Response.json({ code: 1, msg: '这条记录不能保存', data: null })
+    const delay = line.delay(call)
+    if (delay) await new Promise(done => setTimeout(done, delay))
+    const reply = await server.inject({
+      method: init.method as Method,
+      url,
+      headers: init.headers as Record<string, string>,
+      ...(init.body ? { payload: String(init.body) } : {}),
+    })
+    if (fate === 'loses its answer') throw new TypeError('Failed to fetch')
+    return new Response(reply.body, { status: reply.statusCode })
+  })
+
+  return { server, line, person: (mobile: string) => register(server, mobile) }
+}
+
+/** Someone with an account, and what the server holds of his. */
+async function register(server: Server, mobile: string) {
+  const sign = async (way: 'register' | 'login') => {
+    const payload = { mobile, password: '1234' }
+    const reply = await server.inject({ method: 'POST', url: `/api/member/auth/${way}`, payload })
+    return reply.json<{ data: Session }>().data
+  }
+  const own = await sign('register')
+  return {
+    signIn: () => sign('login'),
+    async tasks() {
+      const headers = { authorization: `Bearer ${own.accessToken}` }
+      const reply = await server.inject({ method: 'GET', url: '/api/tallora/task/list', headers })
+      return reply.json<{ data: { id: number; title: string; status: number }[] }>().data
+    },
+  }
+}
+
+const leaving = new Set<() => void>()
+/** Puts the app away, as a phone does: it hears of it, and then it is gone. */
+export function closeApp() {
+  leaving.forEach(leave => leave())
+  leaving.clear()
+  vi.resetModules()
+}
+
+/** Starts the app anew: what was in memory is gone, what the device keeps is there. */
+export async function openApp(network: () => string) {
+  closeApp()
+  const told: string[] = []
+  const listeners = new Set<(type: string) => void>()
+  vi.doMock('@/phone/storage', () => ({ storage }))
+  vi.doMock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {} }))
+  vi.doMock('@/phone/hooks', () => ({ onAppShow() {}, onAppHide: (leave: () => void) => leaving.add(leave) }))
+  vi.doMock('@/phone/feedback', () => ({
+    toast: (text: string) => told.push(text),
+    loading: { show() {}, hide() {} },
+    dialog: async () => true,
+    vibrate() {},
+  }))
+  vi.doMock('@/phone/network', () => ({
+    networkType: async () => network(),
+    onNetworkChange: (fn: (type: string) => void) => listeners.add(fn),
+  }))
+  const { createApp } = await import('vue')
+  const { setupStores } = await import('@/marlo/store/setup')
+  setupStores(createApp({}))
+  const { useUserStore } = await import('@/marlo/store/user')
+  const { useTodoStore } = await import('@/marlo/store/todo')
+  const { useOfflineQueueStore } = await import('@/marlo/store/offline-queue')
+  const { queueManager } = await import('@/marlo/service/offline-queue-manager')
+  queueManager.gap = 0
+  await queueManager.init()
+  queueManager.stopAutoProcess()
+  return {
+    told,
+    queueManager,
+    /** Stores are asked for each time: another account has others. */
+    todo: () => useTodoStore(),
+    queue: () => useOfflineQueueStore(),
+    signIn({ accessToken, refreshToken, expiresTime, userId }: Session) {
+      useUserStore().setToken(accessToken, refreshToken, expiresTime, userId)
+    },
+    signOut: () => useUserStore().logout(),
+    networkChanged: () => listeners.forEach(listener => listener(network())),
+    /** Lets everything that waits be sent, as far as it can. */
+    async settle() {
+      listeners.forEach(listener => listener(network()))
+      for (let i = 0; i < 50 && queueManager.isProcessing; i++) await new Promise(done => setTimeout(done, 10))
+      await queueManager.processQueue()
+    },
+  }
+}

@@ -1,0 +1,211 @@
+// What a user does reaches the server once, in order, whatever happens to the line between them.
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import type { Id } from '#core/value'
+import { storage } from '@/phone/storage'
+import { closeApp, openApp, startWorld } from './device'
+
+const { server, line, person } = await startWorld()
+afterAll(() => server.close())
+
+let people = 0
+const someone = () => person(String(13_900_000_000 + people++))
+const open = () => openApp(() => line.network)
+const titles = (tasks: { title: string }[]) => tasks.map(task => task.title).sort()
+
+beforeEach(() => {
+  closeApp()
+  storage.keys().forEach(storage.remove)
+  Object.assign(line, { network: 'wifi', fate: () => 'arrives', delay: () => 0, log: [] })
+})
+
+test('a day in a tunnel: written, ticked, deleted, reopened, edited, and all of it arrives once', async () => {
+  const user = await someone()
+  let app = await open()
+  app.signIn(await user.signIn())
+  const [first, second, third] = await Promise.all(
+    ['浇花', '买菜', '取快递'].map(title => app.todo().createTask({ title })),
+  )
+
+  line.network = 'none'
+  app.networkChanged()
+  const made = await app.todo().createTask({ title: '写信' })
+  for (const task of [first, second]) await app.todo().updateTaskStatus(task?.id as Id, 2)
+  await app.todo().deleteTask(third?.id as Id)
+  expect(titles(app.todo().taskList)).toEqual(['买菜', '写信', '浇花'])
+
+  app = await open()
+  await app.todo().fetchTaskList()
+  expect(titles(app.todo().taskList)).toEqual(['买菜', '写信', '浇花'])
+  expect(app.todo().taskList.find(task => task.title === '写信')).toMatchObject({ syncState: 'waiting' })
+  await app.todo().updateTask({ ...made, title: '写信给妈妈' })
+
+  line.network = 'wifi'
+  await app.settle()
+  const tasks = await user.tasks()
+  expect(titles(tasks)).toEqual(['买菜', '写信给妈妈', '浇花'])
+  expect(tasks.filter(task => task.status === 2)).toHaveLength(2)
+  expect(titles(app.todo().taskList)).toEqual(titles(tasks))
+
+  // the page that made the record is still open on the id that it had then
+  await app.todo().updateTask({ ...made, title: '寄信' })
+  expect(titles(await user.tasks())).toContain('寄信')
+})
+
+test('a lost answer is no failure, and the repetition counts once', async () => {
+  const user = await someone()
+  const app = await open()
+  app.signIn(await user.signIn())
+  line.fate = call => (call.includes('/task/create') ? 'loses its answer' : 'arrives')
+  expect(await app.todo().createTask({ title: '浇花' })).toMatchObject({ title: '浇花', syncState: 'waiting' })
+  line.fate = () => 'arrives'
+  await app.settle()
+  expect(titles(await user.tasks())).toEqual(['浇花'])
+  expect(app.queue().totalCount).toBe(0)
+})
+
+test('an older text never lands on a newer one', async () => {
+  const user = await someone()
+  const app = await open()
+  app.signIn(await user.signIn())
+  const task = await app.todo().createTask({ title: '一' })
+  line.delay = call => (call.includes('/task/update') && line.log.filter(c => c === call).length === 1 ? 50 : 0)
+  await Promise.all(['二', '三'].map(title => app.todo().updateTask({ ...task, title })))
+  expect(titles(await user.tasks())).toEqual(['三'])
+
+  line.fate = call => (call.includes('/task/update') ? 'is lost' : 'arrives')
+  await app.todo().updateTask({ ...task, title: '四' })
+  line.fate = () => 'arrives'
+  await app.todo().updateTask({ ...task, title: '五' })
+  await app.settle()
+  expect(titles(await user.tasks())).toEqual(['五'])
+})
+
+test('what the server refuses stays to be seen and mended, and holds up nothing else', async () => {
+  const user = await someone()
+  let app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  for (const title of ['甲', '乙', '丙']) await app.todo().createTask({ title })
+  const refused = app.todo().taskList.find(task => task.title === '乙')
+  await app.todo().updateTaskStatus(refused?.id as Id, 2)
+
+  line.network = 'wifi'
+  let creates = 0
+  line.fate = call => (call.includes('/task/create') && ++creates === 2 ? 'is refused' : 'arrives')
+  await app.settle()
+  await app.settle()
+  expect(titles(await user.tasks())).toEqual(['丙', '甲'])
+  expect(app.told.filter(text => text.includes('同步失败'))).toHaveLength(1)
+
+  app = await open()
+  await app.todo().fetchTaskList()
+  const shown = app.todo().taskList.find(task => task.title === '乙')
+  expect(shown).toMatchObject({ syncState: 'refused', syncError: '这条记录不能保存' })
+  await app.todo().updateTask({ ...shown, title: '乙二' })
+  await app.settle()
+  const tasks = await user.tasks()
+  expect(titles(tasks)).toEqual(['丙', '乙二', '甲'])
+  expect(tasks.find(task => task.title === '乙二')?.status).toBe(2)
+  expect(app.queue().totalCount).toBe(0)
+})
+
+test('nothing is sent in the name of someone else', async () => {
+  const [one, other] = [await someone(), await someone()]
+  const app = await open()
+  app.signIn(await one.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  await app.todo().createTask({ title: '甲的事' })
+  app.signOut()
+  line.network = 'wifi'
+  await app.settle()
+  expect(await one.tasks()).toEqual([])
+
+  app.signIn(await other.signIn())
+  await app.settle()
+  expect(app.todo().taskList).toEqual([])
+  expect(await other.tasks()).toEqual([])
+
+  app.signIn(await one.signIn())
+  await app.settle()
+  expect(titles(await one.tasks())).toEqual(['甲的事'])
+  expect(await other.tasks()).toEqual([])
+})
+
+test('a thousand waiting changes start and grow without a pause', async () => {
+  const user = await someone()
+  let app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  app.queue().enqueueBatch(
+    Array.from({ length: 1000 }, (_, i) => ({
+      dataType: 'task' as const,
+      operation: 'create' as const,
+      data: { title: `第 ${i} 件事`, description: '一段普通长度的描述，像人们平常写的那样。'.repeat(3) },
+      tempId: `temp_${i}`,
+    })),
+  )
+  const time = async (job: () => Promise<unknown>) => {
+    const start = performance.now()
+    await job()
+    return performance.now() - start
+  }
+  app = await open()
+  expect(await time(() => app.todo().fetchTaskList())).toBeLessThan(300)
+  expect(app.todo().taskList).toHaveLength(1000)
+  expect(await time(() => app.todo().createTask({ title: '再来一件' }))).toBeLessThan(100)
+})
+
+/** Small and repeatable: the same seed gives the same day. */
+function chances(seed: number) {
+  let state = seed
+  return (below: number) => {
+    state = (state * 48_271) % 2_147_483_647
+    return state % below
+  }
+}
+
+test.each([1, 2, 3, 4, 5, 6, 7, 8])('a day of chance, number %i', async seed => {
+  const pick = chances(seed * 7919)
+  const user = await someone()
+  let app = await open()
+  app.signIn(await user.signIn())
+  const wanted = new Map<Id, { title: string; status: number }>()
+  line.fate = () => (['arrives', 'arrives', 'arrives', 'is lost', 'loses its answer'] as const)[pick(5)] ?? 'arrives'
+
+  for (let step = 0; step < 60; step++) {
+    const ids = [...wanted.keys()]
+    const id = ids[pick(Math.max(ids.length, 1))]
+    const state = id === undefined ? undefined : wanted.get(id)
+    const action = pick(12)
+    if (action === 0) {
+      line.network = line.network === 'none' ? 'wifi' : 'none'
+      app.networkChanged()
+    } else if (action === 1) app = await open()
+    else if (action === 2) await app.todo().fetchTaskList()
+    else if (action < 6 || id === undefined || !state) {
+      const made = await app.todo().createTask({ title: `${seed}-${step}` })
+      if (made) wanted.set(made.id, { title: made.title, status: 0 })
+    } else if (action < 8) {
+      const title = `${state.title}+${step}`
+      const known = await app.todo().fetchTaskDetail(id)
+      if (await app.todo().updateTask({ ...known, id, title, status: state.status })) state.title = title
+    } else if (action < 11) {
+      const status = pick(3)
+      if (await app.todo().updateTaskStatus(id, status)) state.status = status
+    } else if (await app.todo().deleteTask(id)) wanted.delete(id)
+  }
+
+  line.network = 'wifi'
+  line.fate = () => 'arrives'
+  await app.settle()
+  await app.settle()
+  const byTitle = (a: { title: string }, b: { title: string }) => a.title.localeCompare(b.title)
+  const kept = (await user.tasks()).map(({ title, status }) => ({ title, status })).sort(byTitle)
+  expect(kept).toEqual([...wanted.values()].sort(byTitle))
+  expect(app.queue().totalCount).toBe(0)
+  await app.todo().fetchTaskList()
+  expect(titles(app.todo().taskList)).toEqual(titles(kept))
+})

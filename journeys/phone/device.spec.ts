@@ -1,0 +1,138 @@
+// What the device keeps, sends and shows.
+import { expect, test } from './fixture'
+
+test('storage keeps the type of a value', async ({ page }) => {
+  await page.goto('/')
+  const values = ['', 'text', '["looks like a list"]', '12', 12, 0, false, null, [1, '2'], { a: { b: [] } }]
+  const kept = () => page.evaluate(() => phone.storage.keys().map(key => [key, phone.storage.get(key)]))
+  await page.evaluate(values => {
+    for (const [i, value] of values.entries()) phone.storage.set(String(i), value)
+  }, values)
+  await page.reload()
+  expect(Object.fromEntries(await kept())).toEqual(Object.fromEntries(values.entries()))
+  await page.evaluate(() => {
+    phone.storage.remove('0')
+    phone.storage.set('1', undefined)
+  })
+  expect(await kept()).toHaveLength(values.length - 2)
+  expect(await page.evaluate(() => phone.storage.get('0'))).toBeUndefined()
+})
+
+test('on a full device the caches give way, the largest first, and nothing else', async ({ page }) => {
+  await page.goto('/')
+  const keep = (key: string, thousands: number) =>
+    page.evaluate(
+      ([key, thousands]) => {
+        try {
+          phone.storage.set(key, 'x'.repeat(thousands * 1000))
+        } catch {
+          phone.storage.set('failed', key)
+        }
+        return phone.storage.keys().sort()
+      },
+      [key, thousands] as const,
+    )
+  await keep('tallora-profile-settings-cache', 1500)
+  await keep('tallora-memo-cache', 1000)
+  await keep('tallora-todo-cache', 2000)
+  expect(await keep('queue', 1500)).toEqual(['queue', 'tallora-memo-cache', 'tallora-profile-settings-cache'])
+  expect(await keep('backup', 4000)).toEqual(['failed', 'queue', 'tallora-profile-settings-cache'])
+})
+
+test('a browser that keeps nothing still runs the app', async ({ page }) => {
+  await page.addInitScript(() =>
+    Object.defineProperty(window, 'localStorage', {
+      get() {
+        throw new DOMException('', 'SecurityError')
+      },
+    }),
+  )
+  await page.goto('/')
+  expect(
+    await page.evaluate(() => {
+      phone.storage.set('a', [1])
+      return [phone.storage.get('a'), phone.storage.keys(), phone.storage.size()]
+    }),
+  ).toEqual([[1], ['a'], 8])
+})
+
+test('who asks is told when the network goes and returns', async ({ page }) => {
+  await page.goto('/')
+  await page.evaluate(() => {
+    phone.onNetworkChange(type => phone.log.push(`first ${type}`))
+    const leave = phone.onNetworkChange(type => {
+      phone.log.push(`second ${type}`)
+      leave()
+    })
+    phone.onNetworkChange(type => phone.log.push(`third ${type}`))
+    phone.log.splice(0)
+  })
+  await page.context().setOffline(true)
+  expect(await page.evaluate(() => phone.networkType())).toBe('none')
+  await page.context().setOffline(false)
+  expect(await page.evaluate(() => phone.networkType())).not.toBe('none')
+  const heard = (await page.evaluate(() => phone.log)).map(line => line.replace(/wifi|cellular|unknown/, 'some'))
+  expect(heard).toEqual(['first none', 'second none', 'third none', 'first some', 'third some'])
+})
+
+test('a picked photo is scaled down, shown, drawn and sent', async ({ page }) => {
+  await page.goto('/')
+  const large = await page.evaluate(async () => {
+    const canvas = document.createElement('canvas')
+    phone.context2d(canvas, 3000, 2000, 1).fillRect(0, 0, 10, 10)
+    return canvas.toDataURL('image/png').split(',')[1] ?? ''
+  })
+  const chosen = page.waitForEvent('filechooser')
+  const picked = page.evaluate(() => phone.pickPictures({ count: 2 }))
+  const photo = { name: 'photo.png', mimeType: 'image/png', buffer: Buffer.from(large, 'base64') }
+  const note = { name: 'note.txt', mimeType: 'text/plain', buffer: Buffer.from('no picture') }
+  await (await chosen).setFiles([note, photo])
+  const paths = await picked
+  expect(paths).toHaveLength(1)
+  expect(await page.evaluate(([path = '']) => phone.pictureInfo(path), paths)).toMatchObject({
+    width: 1600,
+    height: 1067,
+  })
+
+  await page.evaluate(paths => phone.previewPictures(paths), paths)
+  const preview = page.locator('.van-image-preview')
+  await expect(preview.locator('img')).toBeVisible()
+  await page.evaluate(() => phone.push('/pages/memo/list'))
+  await page.goBack()
+  await expect(preview).toBeHidden()
+  await expect(page).toHaveURL(/memo\/list/)
+
+  const sent = page.waitForRequest('**/upload')
+  await page.route('**/upload', route => route.fulfill({ status: 413, body: '太大' }))
+  const answer = await page.evaluate(
+    ([file = '']) => phone.upload({ url: '/upload', file, name: 'file', fields: { directory: 'diary' } }),
+    paths,
+  )
+  expect(answer).toEqual({ status: 413, body: '太大' })
+  const body = (await sent).postDataBuffer()?.toString('latin1') ?? ''
+  expect(body).toMatch(/name="directory"\r\n\r\ndiary\r\n/)
+  expect(body).toMatch(/name="file"; filename="file.jpeg"\r\nContent-Type: image\/jpeg/)
+})
+
+test('a transfer without an answer ends', async ({ page }) => {
+  await page.goto('/')
+  await page.route('**/silence', () => {})
+  const ends = await page.evaluate(() =>
+    Promise.allSettled([
+      phone.upload({ url: '/silence', file: 'data:text/plain,a', name: 'file', timeout: 200 }),
+      phone.download({ url: '/silence', timeout: 200 }),
+    ]),
+  )
+  expect(ends.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+})
+
+test('texts can be copied without a secure address', async ({ page }) => {
+  await page.addInitScript(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }))
+  await page.goto('/')
+  const field = page.getByLabel('文字')
+  await page.getByRole('heading').click()
+  await page.evaluate(() => phone.copy('邀请码 123'))
+  await field.focus()
+  await page.keyboard.press('ControlOrMeta+V')
+  await expect(field).toHaveValue('邀请码 123')
+})

@@ -1,0 +1,76 @@
+// From a stranger to a user who is still there after a reload, by each way that a browser offers.
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { expect, test } from './fixture'
+
+const top = (page: Page) => page.locator('.page:visible')
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true })
+async function choose(page: Page, way: string) {
+  await button(page, '更多登录方式').click()
+  await page.getByRole('dialog').getByRole('button', { name: way }).click()
+}
+async function fill(page: Page, fields: Record<string, string>) {
+  for (const [label, text] of Object.entries(fields)) await top(page).getByLabel(label, { exact: true }).fill(text)
+}
+async function signOut(page: Page) {
+  await button(page, '我的').click()
+  await button(page, '退出登录').click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(page).toHaveURL(/auth\/login$/)
+}
+
+test('a user registers, stays signed in after a reload, signs out and in again', async ({ page }) => {
+  const sent: string[] = []
+  page.on('request', request => request.url().includes('/api/member/auth/') && sent.push(request.url()))
+
+  await page.goto('/')
+  await choose(page, '注册账号')
+  await fill(page, { 手机号: '13900139001', 密码: 'quiet-water' })
+  await top(page).getByLabel('密码').press('Enter')
+  await expect(page.getByText('请先阅读并同意用户协议和隐私政策')).toBeVisible()
+
+  await button(page, '《隐私政策》').click()
+  await expect(top(page).getByRole('heading', { name: '隐私政策' })).toBeVisible()
+  await button(page, '返回').click()
+  await expect(top(page).getByRole('checkbox')).not.toBeChecked()
+  await top(page).getByRole('checkbox').check()
+  await button(page, '注册并登录').dblclick()
+  await expect(page).toHaveURL(/index\/schedule$/)
+  expect(sent).toEqual([expect.stringMatching(/register$/)])
+  await page.reload()
+  await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')
+
+  await signOut(page)
+  await choose(page, '密码登录')
+  await top(page).getByRole('checkbox').check()
+  await fill(page, { 手机号: '13900139001', 密码: 'wrong' })
+  await button(page, '登录').click()
+  await expect(page.getByText('手机号或密码不正确')).toBeVisible()
+  await fill(page, { 密码: 'quiet-water' })
+  await button(page, '登录').click()
+  await expect(page).toHaveURL(/index\/schedule$/)
+})
+
+test('a user signs in with a code, once', async ({ page, server }) => {
+  await page.goto('/#/pages/index/login')
+  await expect(page).toHaveURL(/auth\/login$/)
+  await expect(button(page, '获取验证码')).toBeDisabled()
+  await fill(page, { 手机号: '13900139002' })
+  await button(page, '获取验证码').click()
+  await expect(top(page).getByRole('button', { name: /^\d\ds$/ })).toBeDisabled()
+  await expect(top(page).getByLabel('验证码')).toBeFocused()
+
+  const message = readFileSync(join(server.dataDir, 'outbox.txt'), 'utf8').split('13900139002')[1] ?? ''
+  const code = message.match(/\d{6}/)?.[0] ?? ''
+  const signIn = async () => {
+    await fill(page, { 手机号: '13900139002', 验证码: code })
+    await top(page).getByRole('checkbox').check()
+    await button(page, '登录').click()
+  }
+  await signIn()
+  await expect(page).toHaveURL(/index\/schedule$/)
+  await signOut(page)
+  await signIn()
+  await expect(page.getByText('验证码已失效，请重新获取')).toBeVisible()
+})

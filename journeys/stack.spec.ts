@@ -1,0 +1,322 @@
+// The phone's page stack, as a person and the app above it use it.
+import type { Page } from '@playwright/test'
+import { expect, test } from './phone/fixture'
+
+const top = (page: Page) => page.locator('.page:visible')
+const input = (page: Page) => top(page).getByLabel('文字')
+
+/** The stack, the address and the screen tell the same. */
+async function expectOpen(page: Page, ...names: string[]) {
+  const last = names.at(-1) ?? ''
+  await expect(top(page).locator('h1')).toHaveText(last.split('/').at(-1) ?? '')
+  await expect(page).toHaveURL(new RegExp(`#/pages/${last}$`))
+  expect(await page.evaluate(() => phone.pages().map(({ route }) => route.replace('pages/', '')))).toEqual(names)
+}
+/** What the pages reported since the last question. */
+const log = (page: Page) => page.evaluate(() => phone.log.splice(0))
+const type = (page: Page, address: string) => page.evaluate(hash => void (location.hash = hash), address)
+
+test('pages open on top of one another, the lower ones stay as they were left', async ({ page }) => {
+  await page.goto('/')
+  await expectOpen(page, 'index/entry')
+  await page.evaluate(() => phone.switchTab('/pages/tab/one'))
+  await input(page).fill('写到一半')
+  await page.evaluate(() => phone.push('/pages/memo/list'))
+  await page.evaluate(() => phone.push('/pages/memo/detail'))
+  await expectOpen(page, 'tab/one', 'memo/list', 'memo/detail')
+  await page.evaluate(() => phone.redirect('/pages/index/entry'))
+  await expectOpen(page, 'tab/one', 'memo/list', 'index/entry')
+  await page.evaluate(() => phone.back(9))
+  await expectOpen(page, 'tab/one')
+  await page.evaluate(() => phone.push('/pages/memo/list?once=1')) // closes itself when it is shown again
+  await page.evaluate(() => phone.push('/pages/memo/detail'))
+  await page.evaluate(() => phone.back())
+  await expectOpen(page, 'tab/one')
+  await expect(input(page)).toHaveValue('写到一半')
+})
+
+test('tab pages are made once and kept, until a relaunch', async ({ page }) => {
+  await page.goto('/#/pages/tab/one')
+  await input(page).fill('留着')
+  await page.evaluate(() => phone.push('/pages/memo/list'))
+  await page.evaluate(() => phone.switchTab('/pages/tab/two'))
+  await expectOpen(page, 'tab/two')
+  await expect(page.locator('.page')).toHaveCount(2)
+  await page.evaluate(() => phone.switchTab('/pages/tab/one'))
+  await expectOpen(page, 'tab/one')
+  await expect(input(page)).toHaveValue('留着')
+  await page.evaluate(() => phone.relaunch('/pages/tab/one'))
+  await expectOpen(page, 'tab/one')
+  await expect(input(page)).toHaveValue('')
+  await expect(page.locator('.page')).toHaveCount(1)
+})
+
+test('moves that lead nowhere are refused and change nothing', async ({ page }) => {
+  await page.goto('/#/pages/memo/list')
+  await expectOpen(page, 'memo/list')
+  const ends = await page.evaluate(() =>
+    Promise.allSettled([
+      phone.push('/pages/memo/unknown'),
+      phone.push('pages/memo/detail'),
+      phone.push('/pages/tab/one'),
+      phone.redirect('/pages/tab/one'),
+      phone.relaunch('/pages/memo/unknown'),
+      phone.switchTab('/pages/memo/detail'),
+      phone.back(),
+    ]),
+  )
+  expect(ends.map(({ status }) => status)).toEqual(Array(7).fill('rejected'))
+  await expectOpen(page, 'memo/list')
+})
+
+test('the browser: back, forward, reload, links from outside', async ({ page }) => {
+  await page.goto('/#/pages/no/such-page')
+  await expectOpen(page, 'index/entry')
+  await page.goto('about:blank')
+  await page.goto('/#/pages/memo/list')
+  await page.evaluate(() => phone.push('/pages/memo/detail'))
+  await page.goBack()
+  await expectOpen(page, 'memo/list')
+  await page.goForward()
+  await expectOpen(page, 'memo/list', 'memo/detail')
+  await page.reload()
+  await expectOpen(page, 'memo/list', 'memo/detail')
+  await type(page, '/pages/index/entry')
+  await expectOpen(page, 'memo/list', 'memo/detail', 'index/entry')
+  await type(page, '/pages/no/such-page')
+  await expectOpen(page, 'memo/list', 'memo/detail', 'index/entry')
+  await page.goBack()
+  await page.goBack()
+  await expectOpen(page, 'memo/list')
+  await page.evaluate(() => phone.push('/pages/memo/detail'))
+  await type(page, '/pages/tab/two')
+  await expectOpen(page, 'tab/two')
+  await page.goBack()
+  await expect(page).toHaveURL('about:blank')
+})
+
+test('after a relaunch the way forward opens on top of the new page', async ({ page }) => {
+  await page.goto('/#/pages/tab/one')
+  await page.evaluate(() => phone.push('/pages/memo/list'))
+  await page.evaluate(() => phone.relaunch('/pages/auth/login'))
+  await expectOpen(page, 'auth/login')
+  await page.goForward()
+  await expectOpen(page, 'auth/login', 'memo/list')
+  await page.goBack()
+  await expectOpen(page, 'auth/login')
+})
+
+test('a query arrives whole', async ({ page }) => {
+  const values = { json: '{"a":[1,"&="]}', word: '100% #1 a+b 买&卖=?', name: '中文' }
+  const query = Object.entries(values).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
+  const address = `/pages/memo/list?${query.join('&')}&raw=100%&equal=a=b`
+  const whole = { ...values, raw: '100%', equal: 'a=b' }
+  const opened = () => page.evaluate(() => phone.pages().at(-1)?.query)
+
+  await page.goto('/')
+  await page.evaluate(address => phone.push(address), address)
+  expect(await opened()).toEqual(whole)
+  await page.reload()
+  await top(page).locator('h1').waitFor()
+  expect(await opened()).toEqual(whole)
+  await page.goto('about:blank')
+  await page.goto(`/#${address}`)
+  await top(page).locator('h1').waitFor()
+  expect(await opened()).toEqual(whole)
+})
+
+test('a held page stays on top until it is released', async ({ page }) => {
+  await page.goto('/#/pages/tab/one')
+  await page.evaluate(() => phone.push('/pages/memo/list'))
+  await page.evaluate(() => phone.push('/pages/lock/unlock'))
+  const steps = [
+    [() => page.goBack(), ['tab/one', 'memo/list']],
+    [() => type(page, '/pages/memo/detail'), ['tab/one', 'memo/list']],
+    [() => page.evaluate(() => phone.back().catch(() => {})), ['tab/one', 'memo/list']],
+    [() => page.evaluate(() => phone.push('/pages/memo/detail')), ['tab/one', 'memo/list', 'memo/detail']],
+    [() => page.evaluate(() => phone.redirect('/pages/memo/list')), ['tab/one', 'memo/list', 'memo/list']],
+    [() => page.evaluate(() => phone.switchTab('/pages/tab/two')), ['tab/two']],
+    [() => page.evaluate(() => phone.relaunch('/pages/index/entry')), ['index/entry']],
+    [() => page.reload(), ['index/entry']],
+  ] as const
+  for (const [step, below] of steps) {
+    await step()
+    await expectOpen(page, ...below, 'lock/unlock')
+  }
+  await page.evaluate(() => {
+    phone.release()
+    return phone.back()
+  })
+  await expectOpen(page, 'index/entry')
+
+  await page.evaluate(() => phone.push('/pages/lock/unlock'))
+  await page.evaluate(() => phone.relaunch('/pages/auth/login'))
+  await expectOpen(page, 'auth/login')
+  await page.evaluate(() => phone.push('/pages/memo/list'))
+  await expectOpen(page, 'auth/login', 'memo/list')
+})
+
+test('a page and the parts in it hear of its life', async ({ page }) => {
+  await page.goto('/#/pages/memo/list?name=a')
+  await page.evaluate(() => phone.push('/pages/memo/detail?name=b'))
+  const away = (hidden: boolean) =>
+    page.evaluate(hidden => {
+      Object.defineProperty(document, 'hidden', { configurable: true, value: hidden })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, hidden)
+  await away(true)
+  await away(false)
+  await page.evaluate(() => phone.back())
+  await expect(top(page).locator('h1')).toHaveText('a')
+  const heard = await log(page)
+  const ofPage = heard.filter(line => !line.includes('part'))
+  expect(ofPage).toEqual([
+    'a load {"name":"a"}',
+    'a show',
+    'a hide',
+    'b load {"name":"b"}',
+    'b show',
+    'b hide',
+    'b show',
+    'b unload',
+    'a show',
+  ])
+  const ofPart = heard.filter(line => line.includes('part')).map(line => line.replace(' part', ''))
+  expect(ofPart).toEqual(ofPage.map(line => line.replace(/ {.*/, '')))
+})
+
+test('scrolling: the place is kept, the end is reached only by the user', async ({ page }) => {
+  await page.goto('/#/pages/memo/list')
+  const view = top(page).locator('.page-scroll')
+  const rows = top(page).locator('.row')
+  await expect(rows).toHaveCount(20)
+  await view.evaluate(el => el.scrollTo(0, el.scrollHeight))
+  await expect(top(page).locator('output')).not.toHaveText('0')
+  await view.evaluate(el => el.scrollTo(0, 100))
+  await page.evaluate(() => phone.push('/pages/memo/detail'))
+  await page.evaluate(() => phone.back())
+  await expect(top(page).locator('h1')).toHaveText('list')
+  expect(await view.evaluate(el => el.scrollTop)).toBe(100)
+  await expect(rows).toHaveCount(20)
+
+  await page.mouse.move(200, 400)
+  await page.mouse.wheel(0, 5000)
+  await expect(rows).toHaveCount(40)
+  await expect(top(page).getByText('固定')).toBeInViewport()
+})
+
+async function pull(page: Page) {
+  const client = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    client.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 200, y }] : [] })
+  await touch('touchStart', 200)
+  for (let y = 210; y <= 450; y += 20) await touch('touchMove', y)
+  await touch('touchEnd')
+}
+
+test('pulling a page down refreshes it', async ({ page }) => {
+  const indicator = top(page).locator('.page-pull .spinner')
+  await page.goto('/#/pages/tab/one')
+  await top(page).locator('h1').waitFor()
+  await pull(page)
+  await expect(indicator).toBeVisible()
+  await expect(indicator).toBeHidden()
+  expect(await log(page)).toContain('one refresh')
+
+  await page.evaluate(() => phone.switchTab('/pages/tab/two')) // nobody there takes the pull
+  await pull(page)
+  await expect(indicator).toBeHidden()
+  await page.evaluate(() => phone.push('/pages/memo/list')) // not meant to be pulled
+  await pull(page)
+  expect((await log(page)).filter(line => line.includes('refresh'))).toEqual([])
+})
+
+for (const reducedMotion of ['reduce', 'no-preference'] as const)
+  test(`a double tap opens one page (motion: ${reducedMotion})`, async ({ page }) => {
+    await page.emulateMedia({ reducedMotion })
+    await expect(async () => {
+      // again, should this machine have been too slow for a double tap
+      await page.goto('about:blank')
+      await page.goto('/#/pages/memo/list')
+      const { x, y } = (await top(page).locator('.row').first().boundingBox())!
+      await page.touchscreen.tap(x + 90, y + 20)
+      await page.waitForTimeout(120)
+      await page.touchscreen.tap(x + 90, y + 20)
+      await page.waitForTimeout(500)
+      expect(await page.evaluate(() => phone.pages().length)).toBe(2)
+    }).toPass()
+  })
+
+test('a page that is still on its way', async ({ page }) => {
+  await page.goto('/#/pages/tab/one')
+  await page.evaluate(() => phone.push('/pages/memo/list'))
+  let arrive = () => {}
+  const hindrance = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  await page.route('**/late-*.js', async route => {
+    await hindrance
+    await route.continue()
+  })
+  await page.evaluate(() => void phone.push('/pages/memo/late'))
+  await page.goBack() // the user has thought better of it
+  await expectOpen(page, 'tab/one')
+  await page.evaluate(() => void phone.push('/pages/memo/late'))
+  await expect(page.getByText('加载中')).toBeVisible()
+  await page.evaluate(() => phone.push('/pages/memo/detail')) // or taps on something else
+  await expect(page.getByText('加载中')).toBeHidden()
+  arrive()
+  await expectOpen(page, 'tab/one', 'memo/detail')
+})
+
+test('a page that cannot be downloaded', async ({ page, site }) => {
+  await page.goto('/#/pages/memo/list')
+  await input(page).fill('还在')
+  await page.context().setOffline(true)
+  expect(await page.evaluate(() => phone.push('/pages/memo/late').catch(() => 'refused'))).toBe('refused')
+  await expect(page.getByText('请检查网络后重试')).toBeVisible()
+  await expectOpen(page, 'memo/list')
+  await expect(input(page)).toHaveValue('还在')
+
+  await page.context().setOffline(false)
+  await page.evaluate(() => phone.push('/pages/memo/late'))
+  await expect(top(page).locator('h1')).toHaveText('来晚了')
+
+  // gone with a new release: the app starts afresh and opens the page
+  await page.goto('about:blank')
+  await page.goto('/#/pages/memo/list')
+  await top(page).locator('h1').waitFor()
+  site.release('late-')
+  await page.evaluate(() => void phone.push('/pages/memo/late'))
+  await expect(top(page).locator('h1')).toHaveText('来晚了')
+  expect(await page.evaluate(() => phone.pages().length)).toBe(2)
+
+  // missing at the start
+  await page.route('**/late-*.js', route => route.abort())
+  await page.reload()
+  const retry = top(page).getByRole('button', { name: '重试' })
+  await expect(retry).toBeVisible()
+  await page.unroute('**/late-*.js')
+  await retry.click()
+  await expect(top(page).locator('h1')).toHaveText('来晚了')
+})
+
+test('closed pages leave nothing behind', async ({ page }) => {
+  await page.goto('/#/pages/memo/list')
+  const client = await page.context().newCDPSession(page)
+  await client.send('Performance.enable')
+  const nodesAfter = async (times: number) => {
+    await page.evaluate(async times => {
+      for (let i = 0; i < times; i++) {
+        await phone.push('/pages/memo/detail')
+        await phone.back()
+      }
+    }, times)
+    await client.send('HeapProfiler.collectGarbage')
+    const { metrics } = await client.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'Nodes')?.value ?? 0
+  }
+  // a page has some 30 nodes, and the last few may still wait for the collector
+  const before = await nodesAfter(5)
+  expect((await nodesAfter(60)) - before).toBeLessThan(600)
+})

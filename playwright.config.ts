@@ -1,0 +1,22 @@
+import process from 'node:process'
+import { defineConfig, devices } from '@playwright/test'
+import { findChromium } from './scripts/chromium.mjs'
+
+const executablePath = await findChromium()
+export default defineConfig({
+  testDir: 'journeys',
+  testMatch: '**/*.spec.ts',
+  outputDir: 'test-results',
+  fullyParallel: true,
+  forbidOnly: !!process.env.CI,
+  timeout: 20_000,
+  reporter: [['list'], ['json', { outputFile: 'test-results/journeys.json' }]],
+  use: {
+    ...devices['Pixel 7'],
+    viewport: { width: 390, height: 844 },
+    locale: 'zh-CN',
+    contextOptions: { reducedMotion: 'reduce' },
+    timezoneId: 'Asia/Shanghai',
+    launchOptions: executablePath ? { executablePath } : {},
+  },
+})

@@ -1,0 +1,149 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import multipart from '@fastify/multipart'
+import Fastify, { type FastifyError, type FastifyInstance, type FastifyRequest } from 'fastify'
+import type { Envelope } from '#core/value'
+import { Db } from './database'
+import { read } from './fields'
+import { serveUploads } from './files'
+import { sessionOf } from './member/sessions'
+import { houseId, ownerOf } from './owner'
+import { kinds } from './records'
+import { Refusal, refuse } from './refusal'
+import { answers, once } from './repeats'
+import type { Route, Routes, Upload } from './routes'
+
+declare module 'fastify' {
+  interface FastifyRequest {
+    signedIn: { userId: number; session: number } | undefined
+  }
+}
+
+interface Settings {
+  /** Where everything is kept; ':memory:' keeps nothing. */
+  dataDir: string
+  clock?: () => number
+  modules?: Routes[]
+}
+
+const allModules = () =>
+  Object.values(import.meta.glob<Routes>(['./modules/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' }))
+
+const day = 86_400_000
+const megabyte = 1024 * 1024
+const largestUpload = 20 * megabyte
+
+export async function createServer({ dataDir, clock = Date.now, modules = allModules() }: Settings) {
+  const db = new Db(dataDir)
+  const isMemory = dataDir === ':memory:'
+  const folder = isMemory ? mkdtempSync(join(tmpdir(), 'tallora-')) : resolve(dataDir)
+  db.transaction(() => kinds.forEach(kind => kind.prepare(db)))
+  const tidy = () => kinds.forEach(kind => kind.tidy(db, clock()))
+  tidy()
+  const tidying = setInterval(tidy, day).unref()
+
+  // a proxy on this very machine says where a call comes from
+  const app = Fastify({ trustProxy: 'loopback', exposeHeadRoutes: false })
+  app.addHook('onClose', () => {
+    clearInterval(tidying)
+    db.close()
+    if (isMemory) rmSync(folder, { recursive: true })
+  })
+  app.register(serveApi, { prefix: '/api' })
+  return app
+
+  async function serveApi(api: FastifyInstance) {
+    api.register(multipart, { limits: { files: 1, fields: 10, fileSize: largestUpload } })
+    api.decorateRequest('signedIn', undefined)
+    api.setErrorHandler<FastifyError>((error, request, reply) => reply.code(200).send(explain(error, request)))
+    acceptEmptyBodies(api)
+
+    for (const [name, route] of modules.flatMap(module => [...module])) {
+      const [method = '', url = ''] = name.split(' ')
+      api.route({
+        method,
+        url,
+        bodyLimit: route.open ? megabyte / 16 : 10 * megabyte,
+        // before the body is read: whoever isn't signed in can't keep the server busy with it
+        onRequest: async request => {
+          const token = request.headers.authorization?.replace(/^Bearer /, '')
+          request.signedIn = token ? sessionOf(ownerOf(houseId, db, clock()), token) : undefined
+          if (!route.open && !request.signedIn) refuse(token ? '登录已过期，请重新登录' : '请先登录', 401)
+        },
+        handler: async request => ({ code: 0, msg: '', data: (await answer(route, request)) ?? null }),
+      })
+    }
+
+    serveUploads(api, folder)
+    api.setNotFoundHandler((_request, reply) => reply.code(404).send(refusal('文件不存在', 404)))
+    api.all('/*', async () => refusal('没有这个功能', 404))
+  }
+
+  async function answer(route: Route, request: FastifyRequest) {
+    const { signedIn, headers } = request
+    const house = ownerOf(houseId, db, clock(), headers['time-zone'])
+    const user = signedIn && { ...house, id: signedIn.userId }
+    const changeId = request.method === 'GET' ? '' : String(headers['change-id'] ?? '')
+    const known = user && changeId ? answers.first(user, { changeId }) : undefined
+    if (known) return known.data
+
+    const call = {
+      user: user!, // only signed-in users reach a closed route
+      house,
+      query: read(route.query ?? {}, { ...(request.query as object), ...(request.params as object) }, house.zone),
+      body: read(route.body ?? {}, request.body, house.zone),
+      session: signedIn?.session ?? 0,
+      address: request.ip,
+      dataDir: folder,
+      upload: () => receive(request),
+    }
+    const run = route.prepare ? await route.prepare(call) : () => route.run(call)
+    return commit(db, () => (user && changeId ? once(user, changeId, run) : run()))
+  }
+}
+
+/** One request, one transaction. */
+function commit(db: Db, run: () => unknown) {
+  const result = db.transaction(() => {
+    try {
+      return run()
+    } catch (error) {
+      if (error instanceof Refusal && error.keep) return error
+      throw error
+    }
+  })
+  if (result instanceof Refusal) throw result
+  return result
+}
+
+async function receive(request: FastifyRequest): Promise<Upload> {
+  let data: Buffer | undefined
+  const fields: Record<string, string> = {}
+  if (request.isMultipart())
+    for await (const part of request.parts()) {
+      if (part.type === 'file') data = await part.toBuffer()
+      else fields[part.fieldname] = String(part.value)
+    }
+  return { data: data ?? refuse('没有收到文件'), fields }
+}
+
+/** Clients name the type of a body also where they send none. */
+function acceptEmptyBodies(api: FastifyInstance) {
+  const parse = api.getDefaultJsonParser('ignore', 'ignore')
+  api.removeContentTypeParser('application/json')
+  api.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) =>
+    body ? parse(request, String(body), done) : done(null, undefined),
+  )
+}
+
+const refusal = (msg: string, code: number): Envelope => ({ code, msg, data: null })
+
+function explain(error: FastifyError | Refusal, request: FastifyRequest) {
+  if (error instanceof Refusal) return refusal(error.message, error.code)
+  if (error.statusCode === 413) return refusal('内容太大了', 413)
+  if (error.statusCode && error.statusCode < 500) return refusal('请求的格式不对', 400)
+  // without the query: it may hold a secret
+  console.error(request.method, request.routeOptions.url, error)
+  return refusal('服务器开小差啦，请稍后再试', 500)
+}

@@ -1,0 +1,177 @@
+// What may be sent and kept: each field has a type and limits, and refuses what doesn't fit.
+import type { DateTime, Day, Time } from '#core/date'
+import { fieldsOf, isRecord } from '#core/value'
+import { localTime } from './owner'
+import type { AnyRecords } from './records'
+import { refuse } from './refusal'
+
+/** The value in its proper form; undefined when it doesn't fit. */
+type Fit<T> = (value: unknown, zone: string, label: string) => T | undefined
+type Column = 'TEXT' | 'INTEGER' | 'REAL' | 'FLAG' | 'JSON'
+
+export class Field<T> {
+  readonly label: string = '内容'
+  readonly isRequired: boolean = false
+  readonly isLocked: boolean = false
+  /** The kind of record that this field's record is a part of. */
+  readonly parent?: AnyRecords
+
+  constructor(
+    readonly column: Column,
+    private readonly fit: Fit<T>,
+    /** What stands there when nothing was sent. */
+    readonly initial: T,
+  ) {}
+
+  /** Null and the empty text are nothing. */
+  read(value: unknown, zone: string): T {
+    const isNothing = value === undefined || value === null || value === ''
+    if (this.isRequired && (isNothing || (typeof value === 'string' && !value.trim()))) refuse(`请填写${this.label}`)
+    if (isNothing) return this.initial
+    return this.fit(value, zone, this.label) ?? refuse(`${this.label}不正确`)
+  }
+
+  private but(changes: Partial<Field<unknown>>): this {
+    return Object.assign(Object.create(Field.prototype), this, changes)
+  }
+
+  /** Another value for when nothing was sent; `or(null)` tells nothing from zero. */
+  or<Other>(initial: Other): Field<T | Other> {
+    return this.but({ initial, isRequired: false })
+  }
+  /** How refusals call it. */
+  named(label: string): this {
+    return this.but({ label })
+  }
+  get required(): this {
+    return this.but({ isRequired: true })
+  }
+  /** Only the server writes it: what the app sends is passed over. */
+  get locked(): this {
+    return this.but({ isLocked: true })
+  }
+  partOf(parent: AnyRecords): this {
+    return this.but({ parent })
+  }
+}
+
+export type Shape = Record<string, Field<unknown>>
+export type Values<S> = S extends Field<infer T> ? T : { [K in keyof S]: S[K] extends Field<infer T> ? T : never }
+
+export const text = (longest: number) =>
+  new Field<string>(
+    'TEXT',
+    (value, _zone, label) => {
+      if (typeof value !== 'string' && typeof value !== 'number') return undefined
+      const sent = String(value)
+      return sent.length > longest ? refuse(`${label}最多 ${longest} 个字`) : sent
+    },
+    '',
+  )
+
+/** Words that travel joined with commas; a list is taken too. */
+export const words = (longest: number) => {
+  const joined = text(longest)
+  return new Field<string>(
+    'TEXT',
+    (value, zone) => joined.read(Array.isArray(value) ? value.join(',') : value, zone),
+    '',
+  )
+}
+
+function numberOf(value: unknown) {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value
+  return typeof number === 'number' && Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : undefined
+}
+const wholeOf = (value: unknown) => {
+  const number = numberOf(value)
+  return Number.isInteger(number) ? number : undefined
+}
+
+export const number = new Field<number>('REAL', numberOf, 0)
+export const whole = new Field<number>('INTEGER', wholeOf, 0)
+export const within = (least: number, most: number) =>
+  new Field<number>(
+    'INTEGER',
+    value => {
+      const number = wholeOf(value)
+      return number !== undefined && number >= least && number <= most ? number : undefined
+    },
+    least,
+  )
+
+/** The id of a record. What can't be one, a temporary id say, finds nothing, like any id that isn't there. */
+export const id = new Field<number>('INTEGER', value => Math.max(0, wholeOf(value) ?? 0), 0)
+
+export const flag = new Field<boolean>(
+  'FLAG',
+  value => {
+    if (['true', '1'].includes(String(value))) return true
+    return ['false', '0'].includes(String(value)) ? false : undefined
+  },
+  false,
+)
+
+/** One of a few values; the first one is the initial one. */
+export const oneOf = <const V extends string | number>(...options: V[]) =>
+  new Field<V>(
+    typeof options[0] === 'number' ? 'INTEGER' : 'TEXT',
+    value => options.find(option => String(option) === String(value)),
+    options[0]!,
+  )
+
+/** A clock time in any form that apps write; one that names its zone is turned into the user's own. */
+function momentOf(value: unknown, zone: string): DateTime | undefined {
+  if (typeof value !== 'string') return undefined
+  const [, day = '', time = '00:00', seconds = ':00', offset] =
+    value.match(/^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d)(:\d\d)?(?:\.\d+)?(Z|[+-]\d\d:?\d\d)?)?$/) ?? []
+  const moment = `${day}T${time}${seconds}`
+  // a day that the calendar lacks comes back as another one
+  const at = new Date(`${moment}Z`)
+  if (Number.isNaN(at.getTime()) || at.toISOString().slice(0, 19) !== moment) return undefined
+  const instant = Date.parse(moment + (offset ?? 'Z'))
+  if (Number.isNaN(instant)) return undefined
+  return offset ? localTime(instant, zone) : moment
+}
+
+export const dateTime = new Field<DateTime | null>('TEXT', momentOf, null)
+export const day = new Field<Day | null>('TEXT', (value, zone) => momentOf(value, zone)?.slice(0, 10), null)
+export const time = new Field<Time | null>('TEXT', value => momentOf(`2000-01-01T${value}`, '')?.slice(11), null)
+
+/** At most so many values of one kind: a list, or in a query a text with commas. */
+export const list = <T>(item: Field<T>, most: number) =>
+  new Field<T[]>(
+    'JSON',
+    (value, zone, label) => {
+      const items = typeof value === 'string' ? value.split(',') : value
+      if (!Array.isArray(items)) return undefined
+      if (items.length > most) refuse(`${label}最多 ${most} 项`)
+      return items.map(each => item.read(each, zone))
+    },
+    [],
+  )
+
+/** A record inside a record. */
+export const record = <const S extends Shape>(shape: S) =>
+  new Field<Values<S> | null>(
+    'JSON',
+    (value, zone) => (isRecord(value) ? readAll(shape, value, zone) : undefined),
+    null,
+  )
+
+/** Anything that JSON can say, up to so many characters of it. */
+export const anything = (longest: number) =>
+  new Field<unknown>(
+    'JSON',
+    (value, _zone, label) => (JSON.stringify(value).length > longest ? refuse(`${label}太长`) : value),
+    null,
+  )
+
+/** Every value of a shape; nothing else is taken. */
+export const readAll = <const S extends Shape>(shape: S, sent: unknown, zone: string) =>
+  Object.fromEntries(
+    Object.entries(shape).map(([name, field]) => [name, field.read(fieldsOf(sent)[name], zone)]),
+  ) as Values<S>
+
+export const read = <const S extends Shape | Field<unknown>>(wanted: S, sent: unknown, zone: string) =>
+  (wanted instanceof Field ? wanted.read(sent, zone) : readAll(wanted, sent, zone)) as Values<S>

@@ -1,0 +1,33 @@
+import process from 'node:process'
+import { createServer } from './app'
+import { serveApp } from './files'
+import { outboxOf } from './member/codes'
+
+const { HOST: host = '127.0.0.1', PORT = '5180', DATA_DIR: dataDir = 'data' } = process.env
+
+/** What whoever starts the server can mend himself. */
+const troubles: Record<string, string> = {
+  EADDRINUSE: `端口 ${PORT} 已被占用：请关掉占用它的程序，或用 PORT 指定另一个端口。`,
+  EADDRNOTAVAIL: `这台机器没有地址 ${host}：请检查 HOST。`,
+  ENOTFOUND: `这台机器没有地址 ${host}：请检查 HOST。`,
+  EACCES: `没有权限使用端口 ${PORT} 或数据文件夹 ${dataDir}：请检查 PORT 和 DATA_DIR。`,
+  ERR_SOCKET_BAD_PORT: `PORT 应是 0 到 65535 的数字，现在是 ${PORT}。`,
+}
+const unwritable = `数据文件夹 ${dataDir} 无法写入：请检查 DATA_DIR。`
+
+try {
+  const app = await createServer({ dataDir })
+  serveApp(app)
+  const address = await app.listen({ host, port: Number(PORT) })
+  console.log(`澄序记 ${address}`)
+  console.log(`短信验证码写在 ${outboxOf(dataDir)}`)
+  for (const signal of ['SIGINT', 'SIGTERM'] as const)
+    process.once(signal, () => void app.close().then(() => process.exit(0)))
+} catch (error) {
+  const code = error instanceof Error && 'code' in error ? String(error.code) : ''
+  const isFolder = /^(SQLITE_(CANTOPEN|READONLY|NOTADB|PERM)|EROFS|ENOTDIR|EEXIST|ENOSPC|EPERM)/.test(code)
+  const trouble = troubles[code] ?? (isFolder && unwritable)
+  if (!trouble) throw error
+  console.error(trouble)
+  process.exit(1)
+}

@@ -1,0 +1,54 @@
+import { isMobile, type User } from '#core/session'
+import { Field, flag, text, whole, within } from '../fields'
+import type { Owner } from '../owner'
+import { type Row, records } from '../records'
+import { refuse } from '../refusal'
+
+const fields = {
+  mobile: text(11).locked,
+  nickname: text(30).named('昵称').required,
+  avatar: text(500).named('头像'),
+  gender: within(0, 2).named('性别'),
+  email: text(100).named('邮箱'),
+  point: whole.locked,
+  /** Hashed; empty where none is set. */
+  password: text(200).locked,
+  /** A code that was sent to the number showed that it is the user's own. */
+  proven: flag.locked,
+}
+
+/** They belong to the house, like everything that is looked up before anyone is signed in. */
+export const users = records('user', fields, { unique: ['mobile'] })
+export const userWith = (house: Owner, mobile: string) => users.first(house, { mobile })
+
+/** What a user is told about himself: that there is a password, not which. */
+export const aboutUser = ({
+  id,
+  avatar,
+  nickname,
+  gender,
+  mobile,
+  point,
+  email,
+  password,
+}: Row<typeof fields>): User => ({
+  id,
+  avatar,
+  nickname,
+  gender,
+  mobile,
+  point,
+  email,
+  password: password && '******',
+})
+
+export const mobile = new Field<string>('TEXT', value => [String(value)].find(isMobile), '').named('手机号')
+export const code = text(6).named('验证码').required
+export const newPassword = new Field<string>(
+  'TEXT',
+  value => {
+    const password = String(value)
+    return password.length < 4 || password.length > 16 ? refuse('请输入 4-16 位密码') : password
+  },
+  '',
+).named('密码').required

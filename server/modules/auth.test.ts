@@ -1,0 +1,173 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { type Session, smsScenes, type User } from '#core/session'
+import { outboxOf } from '../member/codes'
+import { callerOf, startServer } from '../testing'
+
+const minute = 60_000
+const hour = 60 * minute
+let now = Date.parse('2027-01-01T00:00:00Z')
+const dataDir = mkdtempSync(join(tmpdir(), 'auth-'))
+const { app, call } = await startServer({ dataDir, clock: () => now })
+afterAll(() => rmSync(dataDir, { recursive: true }))
+
+let mobile = '13900000000'
+beforeEach(() => {
+  now += 2 * hour
+  mobile = String(Number(mobile) + 1)
+})
+
+const register = (password = '1234') => call<Session>('POST /member/auth/register', { mobile, password })
+const login = (password: string) => call<Session>('POST /member/auth/login', { mobile, password })
+const smsLogin = (code: string) => call<Session>('POST /member/auth/sms-login', { mobile, code })
+const refresh = (token: string) => call<Session>(`POST /member/auth/refresh-token?refreshToken=${token}`)
+const ask = (session: { data: Session }) => callerOf(app, session.data.accessToken)
+const isIn = async (session: { data: Session }) => (await ask(session)('GET /member/user/get')).code === 0
+
+const messages = () => readFileSync(outboxOf(dataDir), 'utf8').trim().split('\n')
+async function codeFor(scene: keyof typeof smsScenes, caller = call, to: string | undefined = mobile) {
+  const reply = await caller('POST /member/auth/send-sms-code', { mobile: to, scene: smsScenes[scene] })
+  expect(reply).toEqual({ code: 0, msg: '', data: true })
+  const [, code = ''] = messages()
+    .at(-1)!
+    .match(/验证码 (\d{6})，/)!
+  return code
+}
+const wrong = (code: string) => (code === '000000' ? '000001' : '000000')
+
+test('a number and a password open an account; the answer is a session of that user', async () => {
+  const made = await register()
+  expect(made).toMatchObject({ code: 0, data: { expiresTime: now + 2 * hour } })
+  expect((await ask(made)('GET /member/user/get')).data).toEqual({
+    id: made.data.userId,
+    mobile,
+    nickname: '澄序记用户',
+    avatar: '',
+    gender: 0,
+    email: '',
+    point: 0,
+    password: '******',
+  })
+  expect((await login('1234')).data.userId).toBe(made.data.userId)
+  expect((await call('POST /member/auth/login', { username: mobile, password: '1234' })).code).toBe(0)
+  expect((await register()).msg).toBe('该手机号已注册，请直接登录')
+})
+
+test.each([
+  ['register', { password: '123' }, '请输入 4-16 位密码'],
+  ['register', { mobile: '12345678901', password: '1234' }, '手机号不正确'],
+  ['register', { mobile: '', password: '1234' }, '请填写手机号'],
+  ['login', { password: 'wrong' }, '手机号或密码不正确'],
+  ['login', { password: '' }, '请填写密码'],
+  ['sms-login', { code: '123456' }, '验证码已失效，请重新获取'],
+  ['send-sms-code', { scene: 3 }, '请先登录'],
+  ['guest-login', {}, '暂不支持这种登录方式，请用手机号登录'],
+])('%s with %j: %s', async (path, body, msg) => {
+  expect(await call(`POST /member/auth/${path}`, { mobile, ...body })).toMatchObject({ msg, data: null })
+})
+
+test('too many wrong passwords close the account for an hour, also when they come at once', async () => {
+  await register()
+  const tries = await Promise.all(Array.from({ length: 12 }, () => login('wrong')))
+  expect(tries.filter(({ code }) => code === 429)).toHaveLength(2)
+  expect((await login('1234')).msg).toBe('尝试次数过多，请一小时后再试')
+  now += hour
+  expect((await login('1234')).code).toBe(0)
+})
+
+test('a code works once, for its number and scene, for five minutes and five tries, one a minute', async () => {
+  await register()
+  expect((await smsLogin(await codeFor('resetPassword'))).msg).toBe('验证码已失效，请重新获取')
+  const code = await codeFor('smsLogin')
+  expect((await call('POST /member/auth/send-sms-code', { mobile, scene: 1 })).msg).toBe('验证码一分钟只能获取一次')
+  expect((await smsLogin(wrong(code))).msg).toBe('验证码不正确')
+  expect((await smsLogin(code)).code).toBe(0)
+  expect((await smsLogin(code)).msg).toBe('验证码已失效，请重新获取')
+
+  now += minute
+  const late = await codeFor('smsLogin')
+  now += 5 * minute + 1
+  expect((await smsLogin(late)).msg).toBe('验证码已失效，请重新获取')
+
+  const guessed = await codeFor('smsLogin')
+  for (let i = 0; i < 5; i++) await smsLogin(wrong(guessed))
+  expect((await smsLogin(guessed)).msg).toBe('验证码已失效，请重新获取')
+})
+
+test('the first sign-in by code takes the number back from whoever registered it', async () => {
+  const stranger = await register()
+  const owner = await smsLogin(await codeFor('smsLogin'))
+  expect(owner.data.userId).toBe(stranger.data.userId)
+  expect(await isIn(stranger)).toBe(false)
+  expect((await refresh(stranger.data.refreshToken)).code).toBe(401)
+  expect((await login('1234')).code).toBe(400)
+  // from now on the account is his own: a second device ends nothing
+  now += minute
+  await smsLogin(await codeFor('smsLogin'))
+  expect(await isIn(owner)).toBe(true)
+})
+
+test('a session is renewed; the old refresh token lives until the new session is seen to have arrived', async () => {
+  const first = await register()
+  now += 2 * hour
+  expect(await isIn(first)).toBe(false)
+  await refresh(first.data.refreshToken) // this answer gets lost
+  now += hour
+  const second = await refresh(first.data.refreshToken)
+  expect(await isIn(second)).toBe(true)
+  const otherTab = await refresh(first.data.refreshToken)
+  expect(await isIn(otherTab)).toBe(true)
+  expect(await isIn(second)).toBe(true)
+  now += 31_000
+  expect(await refresh(first.data.refreshToken)).toMatchObject({ code: 401, msg: '登录已过期，请重新登录' })
+
+  await ask(second)('POST /member/auth/logout')
+  expect(await isIn(otherTab)).toBe(false)
+  expect((await refresh(second.data.refreshToken)).code).toBe(401)
+  expect((await call('POST /member/auth/logout')).code).toBe(0)
+})
+
+test('a new password ends the other sessions', async () => {
+  const [here, elsewhere] = [await register(), await login('1234')]
+  const code = await codeFor('changePassword', ask(here), '')
+  expect((await ask(here)('PUT /member/user/update-password', { mobile: '', code, password: 'abcd' })).code).toBe(0)
+  expect([await isIn(here), await isIn(elsewhere)]).toEqual([true, false])
+
+  const body = { mobile, code: await codeFor('resetPassword'), password: 'efgh' }
+  expect((await call('PUT /member/user/reset-password', body)).code).toBe(0)
+  expect(await isIn(here)).toBe(false)
+  expect([(await login('abcd')).code, (await login('efgh')).code]).toEqual([400, 0])
+})
+
+test('whether a number has an account stays unsaid when its password is to be reset', async () => {
+  const before = messages().length
+  const reply = await call('POST /member/auth/send-sms-code', { mobile, scene: smsScenes.resetPassword })
+  expect(reply).toEqual({ code: 0, msg: '', data: true })
+  expect(messages()).toHaveLength(before)
+})
+
+test('the number changes with a code sent to the new one, unless another account has it', async () => {
+  const taken = mobile
+  await register()
+  mobile = '18800000001'
+  const mine = ask(await register())
+  for (const [to, msg] of [
+    [taken, '该手机号已被其他账号使用'],
+    ['18800000900', ''],
+  ] as const) {
+    const code = await codeFor('changeMobile', mine, to)
+    expect((await mine('PUT /member/user/update-mobile', { mobile: to, code })).msg).toBe(msg)
+  }
+  await mine('PUT /member/user/update', { nickname: '小明', mobile: taken, point: 5, password: 'x' })
+  const { data } = await mine<User>('GET /member/user/get')
+  expect(data).toMatchObject({ nickname: '小明', mobile: '18800000900', point: 0, password: '******' })
+})
+
+test('neither the database nor the log holds a secret', async () => {
+  const { data } = await register('geheim99')
+  const code = await codeFor('resetPassword')
+  const kept = ['tallora.db', 'tallora.db-wal'].map(name => readFileSync(join(dataDir, name), 'latin1')).join()
+  for (const secret of ['geheim99', data.accessToken, data.refreshToken, code]) expect(kept).not.toContain(secret)
+})

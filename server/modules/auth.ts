@@ -1,0 +1,111 @@
+import { smsScenes } from '#core/session'
+import { oneOf, text } from '../fields'
+import { sendCode, useCode } from '../member/codes'
+import { hashPassword, isPassword } from '../member/passwords'
+import { endOtherSessions, endSession, renewSession, startSession } from '../member/sessions'
+import { countTry } from '../member/tries'
+import { code, mobile, newPassword, users, userWith } from '../member/users'
+import type { Owner } from '../owner'
+import { Refusal, refuse } from '../refusal'
+import { routes } from '../routes'
+
+const defaultNickname = '澄序记用户'
+
+/** Counts a try to get in, on the account and on the address it comes from; gives back what takes it off again. */
+function countSignIn(house: Owner, address: string, mobile: string) {
+  const takeBack = [countTry(house, `from ${address}`, 50), countTry(house, `into ${mobile}`, 10)]
+  return () => takeBack.forEach(each => each())
+}
+
+/** Nobody can vouch for people who come this way: that takes an outside service. */
+const unsupported = { open: true, run: () => refuse('暂不支持这种登录方式，请用手机号登录') } as const
+
+export default routes('/member/auth', {
+  'POST /register': {
+    open: true,
+    body: { mobile: mobile.required, password: newPassword, nickname: text(30).named('昵称').or(defaultNickname) },
+    prepare: async ({ house, address, body: { mobile, nickname, password } }) => {
+      const hash = await hashPassword(password)
+      return () => {
+        if (userWith(house, mobile)) {
+          countTry(house, `from ${address}`, 50)
+          throw new Refusal('该手机号已注册，请直接登录', 400, true)
+        }
+        return startSession(house, users.create(house, { mobile, nickname, password: hash }))
+      }
+    },
+  },
+
+  'POST /login': {
+    open: true,
+    body: { mobile, username: mobile, password: text(100).named('密码').required },
+    prepare: async ({ house, address, body }) => {
+      const number = body.mobile || body.username || refuse('请填写手机号')
+      const succeeded = countSignIn(house, address, number)
+      const user = userWith(house, number)
+      const isRight = await isPassword(body.password, user?.password)
+      return () => {
+        // it may have been taken away while it was checked
+        if (!user || !isRight || users.get(house, user.id).password !== user.password) refuse('手机号或密码不正确')
+        succeeded()
+        return startSession(house, user.id)
+      }
+    },
+  },
+
+  'POST /sms-login': {
+    open: true,
+    body: { mobile: mobile.required, code },
+    run: ({ house, address, body: { mobile, code } }) => {
+      const succeeded = countSignIn(house, address, mobile)
+      useCode(house, mobile, 'smsLogin', code)
+      succeeded()
+      const user = userWith(house, mobile)
+      if (!user) return startSession(house, users.create(house, { mobile, nickname: defaultNickname, proven: true }))
+      if (!user.proven) {
+        // whoever registered the number may have been someone else
+        users.update(house, user.id, { password: '', proven: true })
+        endOtherSessions(house, user.id)
+      }
+      return startSession(house, user.id)
+    },
+  },
+
+  'POST /send-sms-code': {
+    open: true,
+    body: { mobile, scene: oneOf(...Object.values(smsScenes)) },
+    run: ({ user, house, address, dataDir, body: { mobile, scene } }) => {
+      countTry(house, `codes to ${address}`, 100)
+      const needed = () => mobile || refuse('请填写手机号')
+      if (scene === smsScenes.smsLogin) sendCode(house, needed(), 'smsLogin', dataDir)
+      // the answer doesn't tell whether the number has an account
+      else if (scene === smsScenes.resetPassword)
+        sendCode(house, needed(), 'resetPassword', userWith(house, mobile) && dataDir)
+      else if (!user) refuse('请先登录', 401)
+      else if (scene === smsScenes.changeMobile) sendCode(house, needed(), 'changeMobile', dataDir)
+      else sendCode(house, users.get(house, user.id).mobile, 'changePassword', dataDir)
+      return true
+    },
+  },
+
+  'POST /refresh-token': {
+    open: true,
+    query: { refreshToken: text(200) },
+    run: ({ house, query }) => renewSession(house, query.refreshToken),
+  },
+
+  'POST /logout': {
+    open: true,
+    run: ({ house, session }) => {
+      if (session) endSession(house, session)
+      return true
+    },
+  },
+
+  'POST /univerify-login': unsupported,
+  'POST /social-login': unsupported,
+  'POST /guest-login': unsupported,
+  'POST /generate-qrcode': unsupported,
+  'GET /check-qrcode-status': unsupported,
+  'POST /confirm-qrcode-login': unsupported,
+})

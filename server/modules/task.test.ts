@@ -1,0 +1,140 @@
+import { expect, test } from 'vitest'
+import { buildTaskPayload, normalizeTask } from '#core/task'
+import { fieldsOf } from '#core/value'
+import { startServer } from '../testing'
+
+let now = Date.parse('2027-01-01T01:00:00Z')
+const { person } = await startServer({ clock: () => now })
+const ann = await person()
+const make = async (task: object, caller = ann) =>
+  (await caller<number>('POST /tallora/task/create', buildTaskPayload(task))).data
+const titles = async (route: string, caller = ann) => {
+  const { data } = await caller<unknown>(route)
+  return (Array.isArray(data) ? data : [data]).map(task => fieldsOf(task).title)
+}
+
+test('a task comes back as it was sent, and keeps what an update leaves out', async () => {
+  const range = { timeMode: 'range', endTime: '11:00' }
+  const form = {
+    title: '会议',
+    description: '带资料',
+    ...range,
+    priority: 2,
+    tags: ['工作', '学习'],
+    dueDate: '2027-01-02T10:00:00',
+    repeatType: 2,
+    repeatWeekdays: [1, 3],
+  }
+  const id = await make(form)
+  const subtasks = [{ title: '打印', completed: true, reminderTime: '2027-01-02T09:00:00' }]
+  expect((await ann('PUT /tallora/task/update', { id, subtasks })).code).toBe(0)
+  const task = normalizeTask((await ann(`GET /tallora/task/detail?id=${id}`)).data)
+  expect(task).toMatchObject({ ...form, id, subtasks, status: 0, createTime: '2027-01-01T09:00:00' })
+  // a whole page record sent back changes nothing
+  await ann('PUT /tallora/task/update', buildTaskPayload(task))
+  expect(normalizeTask((await ann(`GET /tallora/task/detail?id=${id}`)).data)).toEqual(task)
+})
+
+test('tasks are ticked one by one and together; the time stays', async () => {
+  const [first, second] = [await make({ title: 'a' }), await make({ title: 'b' })]
+  const detail = async (id: number) => (await ann(`GET /tallora/task/detail?id=${id}`)).data
+  expect((await ann(`PUT /tallora/task/status?id=${first}&status=2`)).code).toBe(0)
+  now += 3_600_000
+  expect((await ann('PUT /tallora/task/batch-complete', [first, String(second), 999])).code).toBe(0)
+  expect(await detail(first)).toMatchObject({ status: 2, completeTime: '2027-01-01T09:00:00' })
+  expect(await detail(second)).toMatchObject({ status: 2, completeTime: '2027-01-01T10:00:00' })
+  expect(await titles('GET /tallora/task/list?status=2')).toEqual(['b', 'a'])
+  await ann(`PUT /tallora/task/status?id=${first}&status=0`)
+  expect(await detail(first)).toMatchObject({ status: 0, completeTime: null })
+  expect((await ann(`PUT /tallora/task/status?id=${first}&status=7`)).msg).toBe('状态不正确')
+})
+
+test('one task waits for another, never in a circle', async () => {
+  const [dig, plant, water] = [await make({ title: '挖' }), await make({ title: '种' }), await make({ title: '浇' })]
+  const wait = (taskId: number, dependsOnTaskId: number) =>
+    ann('POST /tallora/task-dependency/create', { taskId, dependsOnTaskId })
+  const made = await wait(plant, dig)
+  expect(made.data).toMatchObject({ taskId: plant, dependsOnTaskId: dig })
+  expect((await wait(plant, dig)).data).toEqual(made.data)
+  await wait(water, plant)
+  expect((await wait(dig, water)).msg).toBe('事项之间不能互相等待')
+  expect((await wait(dig, dig)).msg).toBe('事项之间不能互相等待')
+  expect((await ann(`GET /tallora/task-dependency/list?taskId=${plant}`)).data).toEqual([made.data])
+  expect(await titles(`GET /tallora/task-dependency/blocking-tasks?taskId=${plant}`)).toEqual(['挖'])
+  expect(await titles(`GET /tallora/task/dependencies?taskId=${plant}`)).toEqual(['浇'])
+  const gone = `DELETE /tallora/task-dependency/delete?taskId=${plant}&dependsOnTaskId=${dig}` as const
+  expect([(await ann(gone)).code, (await ann(gone)).code]).toEqual([0, 400])
+})
+
+test('a template makes tasks, each with its own differences', async () => {
+  const template = { title: '周报', priority: 1, tags: '工作', subtasks: [{ title: '汇总' }] }
+  const { data: templateId } = await ann('POST /tallora/task-template/create', template)
+  const applied = { templateId, title: '一月周报', dueDate: '2027-01-08T18:00:00' }
+  const { data: task } = await ann('POST /tallora/task-template/apply', applied)
+  const { templateId: _id, ...changes } = applied
+  expect(task).toMatchObject({ ...changes, priority: 1, tags: '工作', status: 0, subtasks: [{ title: '汇总' }] })
+  expect(await titles('GET /tallora/task/list?title=周报')).toEqual(['一月周报'])
+})
+
+test('a deleted task waits in the trash for 30 days and can come back', async () => {
+  const user = await person()
+  const [kept, lost] = [await make({ title: '留' }, user), await make({ title: '丢' }, user)]
+  for (const id of [kept, lost]) await user(`DELETE /tallora/task/delete?id=${id}`)
+  const { data: entries } = await user<{ id: number }[]>('GET /tallora/trash')
+  expect(entries).toEqual([
+    {
+      id: expect.any(Number),
+      dataType: 1,
+      dataTitle: '丢',
+      deletedAt: '2027-01-01T10:00:00',
+      expiresAt: '2027-01-31T10:00:00',
+    },
+    expect.objectContaining({ dataTitle: '留' }),
+  ])
+  expect((await user('GET /tallora/trash/page?dataType=2')).data).toEqual({ list: [], total: 0 })
+  expect((await ann(`POST /tallora/trash/restore/${entries[1]?.id}`)).code).toBe(400)
+  expect((await user(`POST /tallora/trash/restore/${entries[1]?.id}`)).code).toBe(0)
+  expect((await user(`GET /tallora/task/detail?id=${kept}`)).data).toMatchObject({ title: '留' })
+  await user('DELETE /tallora/trash/cleanup')
+  expect((await user<[]>('GET /tallora/trash')).data).toHaveLength(1)
+  await user('DELETE /tallora/trash/batch', [entries[0]?.id])
+  expect((await user('GET /tallora/trash')).data).toEqual([])
+})
+
+test('a device learns what changed since it last looked, and its own newer changes are taken', async () => {
+  const user = await person()
+  const [first, second] = [await make({ title: 'a' }, user), await make({ title: 'b' }, user)]
+  const { data: version } = await user<{ tasks: number }>('GET /tallora/sync/version')
+  expect(Object.keys(version)).toEqual(['tasks'])
+  await user('PUT /tallora/task/update', { id: first, title: 'A' })
+  await user(`DELETE /tallora/task/delete?id=${second}`)
+  const { data: delta } = await user<{ newVersion: number }>(`GET /tallora/sync/delta?sinceVersion=${version.tasks}`)
+  expect(delta).toMatchObject({
+    tasks: [
+      { id: first, operation: 'update', data: { title: 'A' } },
+      { id: second, operation: 'delete', data: null },
+    ],
+  })
+  expect((await user('GET /tallora/sync/version')).data).toEqual({ tasks: delta.newVersion })
+
+  const change = (id: number, title: string, timestamp: number) => ({
+    id,
+    operation: 'update',
+    data: { title },
+    timestamp,
+  })
+  const changes = [
+    change(first, '旧', version.tasks),
+    change(first, '新', delta.newVersion + 5),
+    change(second, '已删', delta.newVersion + 5),
+  ]
+  const { data } = await user('POST /tallora/sync/delta/apply', { tasks: { version: 1, changes } })
+  expect(data).toMatchObject({ appliedCount: 1 })
+  const whole = { tasks: [expect.objectContaining({ id: first, title: '新' })] }
+  expect((await user('GET /tallora/sync/download')).data).toEqual(whole)
+
+  const batch = (id: unknown) =>
+    user('POST /tallora/sync/batch', { data: { tasks: [{ id, title: '旧' }, { id: second }] } })
+  expect((await batch(String(first))).data).toMatchObject({ conflicts: [], mergedData: whole })
+  expect((await batch('temp_1')).msg).toBe('本机有 1 条记录服务器还没有，请等离线变更同步后再试')
+})

@@ -1,0 +1,54 @@
+import { sql } from '../database'
+import { id } from '../fields'
+import type { Owner } from '../owner'
+import { records } from '../records'
+import { refuse } from '../refusal'
+import { routes } from '../routes'
+import { tasks } from './task'
+
+/** One task waits for another. */
+const dependencies = records('taskDependency', { taskId: id.partOf(tasks), dependsOnTaskId: id.partOf(tasks) })
+
+/** Whether a task waits for another one, be it through others; each waits for itself. */
+const waitsFor = (user: Owner, taskId: number, other: number) =>
+  user.db.get(sql`
+    WITH RECURSIVE awaited(id) AS (
+      VALUES (${taskId})
+      UNION SELECT dependsOnTaskId FROM taskDependency JOIN awaited ON taskId = awaited.id WHERE owner = ${user.id}
+    ) SELECT id FROM awaited WHERE id = ${other}`) !== undefined
+
+const pair = { taskId: id, dependsOnTaskId: id }
+
+export default routes(
+  '/tallora',
+  routes('/task-dependency', {
+    'GET /list': { query: { taskId: id }, run: ({ user, query }) => dependencies.find(user, query) },
+    'POST /create': {
+      body: pair,
+      run: ({ user, body }) => {
+        if (waitsFor(user, body.dependsOnTaskId, body.taskId)) refuse('事项之间不能互相等待')
+        const known = dependencies.first(user, body)
+        return known ?? dependencies.get(user, dependencies.create(user, body))
+      },
+    },
+    'DELETE /delete': {
+      query: pair,
+      run: ({ user, query }) => dependencies.remove(user, dependencies.first(user, query)?.id ?? 0),
+    },
+    'GET /blocking-tasks': {
+      query: { taskId: id },
+      run: ({ user, query }) =>
+        tasks.find(user, { id: dependencies.find(user, query).map(({ dependsOnTaskId }) => dependsOnTaskId) }),
+    },
+  }),
+  routes('/task', {
+    /** The tasks that wait for this one. */
+    'GET /dependencies': {
+      query: { taskId: id },
+      run: ({ user, query }) => {
+        const waiting = dependencies.find(user, { dependsOnTaskId: query.taskId })
+        return tasks.find(user, { id: waiting.map(({ taskId }) => taskId) })
+      },
+    },
+  }),
+)

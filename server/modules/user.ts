@@ -1,0 +1,51 @@
+import { useCode } from '../member/codes'
+import { hashPassword } from '../member/passwords'
+import { endOtherSessions } from '../member/sessions'
+import { aboutUser, code, mobile, newPassword, users, userWith } from '../member/users'
+import { refuse } from '../refusal'
+import { routes } from '../routes'
+
+export default routes('/member/user', {
+  'GET /get': { run: ({ user, house }) => aboutUser(users.get(house, user.id)) },
+
+  'PUT /update': {
+    body: users.sent,
+    run: ({ user, house, body }) => !!users.update(house, user.id, body),
+  },
+
+  'PUT /update-mobile': {
+    body: { mobile: mobile.required, code },
+    run: ({ user, house, body: { mobile, code } }) => {
+      useCode(house, mobile, 'changeMobile', code)
+      const holder = userWith(house, mobile)
+      if (holder && holder.id !== user.id) refuse('该手机号已被其他账号使用')
+      return !!users.update(house, user.id, { mobile, proven: true })
+    },
+  },
+
+  'PUT /update-password': {
+    body: { code, password: newPassword },
+    prepare: async ({ user, house, session, body }) => {
+      const password = await hashPassword(body.password)
+      return () => {
+        useCode(house, users.get(house, user.id).mobile, 'changePassword', body.code)
+        endOtherSessions(house, user.id, session)
+        return !!users.update(house, user.id, { password, proven: true })
+      }
+    },
+  },
+
+  'PUT /reset-password': {
+    open: true,
+    body: { mobile: mobile.required, code, password: newPassword },
+    prepare: async ({ user, house, session, body }) => {
+      const password = await hashPassword(body.password)
+      return () => {
+        useCode(house, body.mobile, 'resetPassword', body.code)
+        const { id } = userWith(house, body.mobile) ?? refuse('验证码不正确')
+        endOtherSessions(house, id, user?.id === id ? session : 0)
+        return !!users.update(house, id, { password, proven: true })
+      }
+    },
+  },
+})

@@ -1,0 +1,47 @@
+import type { DateTime, Day } from '#core/date'
+import type { Db } from './database'
+
+/** Whose records a piece of work is about, in which database, and when: on the clock of the one who asks. */
+export interface Owner {
+  id: number
+  db: Db
+  /** Milliseconds since the epoch. */
+  at: number
+  zone: string
+  now: DateTime
+  today: Day
+}
+
+/** Owns what belongs to no single user: the users themselves, their sessions, whatever all may see. */
+export const houseId = 0
+
+const homeZone = 'Asia/Shanghai'
+const clocks = new Map<string, Intl.DateTimeFormat>()
+
+function clockOf(zone: string) {
+  let clock = clocks.get(zone)
+  if (!clock) {
+    if (clocks.size > 500) clocks.clear()
+    clock = new Intl.DateTimeFormat('sv-SE', { timeZone: zone, dateStyle: 'short', timeStyle: 'medium' })
+    clocks.set(zone, clock)
+  }
+  return clock
+}
+
+/** What the clocks of a time zone show. */
+export const localTime = (at: number, zone: string): DateTime => clockOf(zone).format(at).replace(' ', 'T')
+
+function knownZone(zone: unknown) {
+  try {
+    if (typeof zone === 'string' && clockOf(zone)) return zone
+  } catch {
+    // not a zone
+  }
+  return homeZone
+}
+
+export function ownerOf(id: number, db: Db, at: number, timeZone?: unknown): Owner {
+  const zone = knownZone(timeZone)
+  const now = localTime(at, zone)
+  return { id, db, at, zone, now, today: now.slice(0, 10) }
+}

@@ -1,0 +1,197 @@
+import { expect, test } from 'vitest'
+import { Db, sql } from './database'
+import { dateTime, day, flag, id, list, number, oneOf, record, text, whole } from './fields'
+import { ownerOf } from './owner'
+import { kinds, type Row, records, restore, trash } from './records'
+import { routes } from './routes'
+import { startServer } from './testing'
+
+const seen: string[] = []
+const fields = {
+  title: text(10).named('标题').required,
+  price: number,
+  state: oneOf(0, 1, 2),
+  isPinned: flag,
+  due: day,
+  score: whole.locked,
+  parts: list(record({ name: text(5), done: flag }), 2).named('部件'),
+}
+const toys = records('toy', fields, {
+  filters: ['state', 'isPinned'],
+  search: { title: ['title'] },
+  trash: 4,
+  changed: (_user, now, before) => seen.push(`${before?.title} → ${now?.title}`),
+})
+const wheels = records('toyWheel', { toyId: id.partOf(toys), size: whole })
+
+const modules = [
+  routes('/toy', toys.crud, {
+    'PUT /finish': {
+      query: { id },
+      run: ({ user, query }) => toys.update(user, query.id, { state: 2, score: 10 }).score,
+    },
+    'POST /three': {
+      run: ({ user }) => {
+        for (const title of ['a', 'b']) toys.create(user, { title })
+        return toys.create(user, {})
+      },
+    },
+    'PUT /batch': { body: list(id, 3), run: ({ user, body }) => toys.count(user, { id: body }) },
+    'GET /today': { run: ({ user }) => user.now },
+  }),
+  routes('/wheel', wheels.crud),
+]
+const { app, call, person } = await startServer({ modules: [...modules, (await import('./modules/auth')).default] })
+const ann = await person()
+const bob = await person()
+
+test('a record is made, read, changed in part, and only what is declared is taken', async () => {
+  const sent = {
+    id: 77,
+    title: '车',
+    price: '9.5',
+    score: 99,
+    owner: 2,
+    due: '2026-02-28T09:00:00',
+    parts: [{ name: '轮', x: 1 }],
+  }
+  const { data: toy } = await ann('POST /toy/create', sent)
+  expect(toy).toBe(1)
+  const made = {
+    id: 1,
+    title: '车',
+    price: 9.5,
+    state: 0,
+    isPinned: false,
+    due: '2026-02-28',
+    score: 0,
+    parts: [{ name: '轮', done: false }],
+  }
+  expect((await ann('GET /toy/detail?id=1')).data).toMatchObject(made)
+  expect(await ann('PUT /toy/update', { id: '1', isPinned: true, due: null, score: 99 })).toMatchObject({
+    code: 0,
+    data: true,
+  })
+  expect((await ann('GET /toy/get?id=1')).data).toMatchObject({ ...made, isPinned: true, due: null })
+  expect((await ann('PUT /toy/finish?id=1')).data).toBe(10)
+  expect(seen).toEqual(['undefined → 车', '车 → 车', '车 → 车'])
+})
+
+test.each([
+  [{}, '请填写标题'],
+  [{ title: ' ' }, '请填写标题'],
+  [{ title: '12345678901' }, '标题最多 10 个字'],
+  [{ title: 'a', state: 3 }, '内容不正确'],
+  [{ title: 'a', price: 'x' }, '内容不正确'],
+  [{ title: 'a', due: '2026-02-30' }, '内容不正确'],
+  [{ title: 'a', parts: [{}, {}, {}] }, '部件最多 2 项'],
+  [{ title: 'a', parts: 5 }, '部件不正确'],
+  [[], '内容不正确'],
+])('%j is refused: %s', async (sent, msg) => {
+  expect(await ann('POST /toy/create', sent)).toEqual({ code: 400, msg, data: null })
+})
+
+test("another's records are as good as missing", async () => {
+  const missing = await ann('GET /toy/detail?id=99')
+  expect(missing.code).toBe(400)
+  expect(await bob('GET /toy/detail?id=1')).toEqual(missing)
+  expect(await bob('PUT /toy/update', { id: 1, title: 'x' })).toEqual(missing)
+  expect(await bob('PUT /toy/update', { id: 'temp_1', title: 'x' })).toEqual(missing)
+  expect(await bob('DELETE /toy/delete?id=1')).toEqual(missing)
+  expect(await bob('POST /wheel/create', { toyId: 1 })).toEqual(missing)
+  expect((await bob('GET /toy/list')).data).toEqual([])
+})
+
+test('lists are filtered, searched and cut into pages, newest first', async () => {
+  for (const title of ['100%', '100_', '1000', '车2']) await ann('POST /toy/create', { title, state: 1 })
+  const titles = async (query: string) => {
+    const { data } = await ann<{ list?: Row<typeof fields>[] } & Row<typeof fields>[]>(`GET /toy/list?${query}`)
+    return (data.list ?? data).map(({ title }) => title)
+  }
+  expect(await titles('')).toEqual(['车2', '1000', '100_', '100%', '车'])
+  expect(await titles('state=1&title=100%25')).toEqual(['100%'])
+  expect(await titles('title=0_')).toEqual(['100_'])
+  expect(await titles('isPinned=true&state=')).toEqual(['车'])
+  expect(await titles('pageNo=2&pageSize=2')).toEqual(['100_', '100%'])
+  expect((await ann('GET /toy/page?state=1&pageSize=1')).data).toMatchObject({ list: [{ title: '车2' }], total: 4 })
+  expect((await ann('PUT /toy/batch', [1, '2', 'x'])).data).toBe(2)
+})
+
+test('a request writes all or nothing', async () => {
+  const before = (await ann<[]>('GET /toy/list')).data.length
+  expect((await ann('POST /toy/three')).msg).toBe('请填写标题')
+  expect((await ann<[]>('GET /toy/list')).data).toHaveLength(before)
+})
+
+test('a write that comes again under its id counts once; a refusal may be tried again', async () => {
+  const id = { 'change-id': 'change_1' }
+  expect((await ann('POST /toy/create', {}, id)).code).toBe(400)
+  const send = () => ann('POST /toy/create', { title: '一' }, id)
+  const [made, copy] = await Promise.all([send(), send()])
+  expect(made.code).toBe(0)
+  expect([copy, await send()]).toEqual([made, made])
+  expect((await bob('POST /toy/create', { title: '一' }, id)).data).not.toBe(made.data)
+  expect((await ann<[]>('GET /toy/list?title=一')).data).toHaveLength(1)
+})
+
+test('what is deleted waits in the trash with its parts, and comes back whole', async () => {
+  const db = new Db(':memory:')
+  for (const kind of kinds.values()) kind.prepare(db)
+  const user = ownerOf(5, db, 0)
+  const toy = toys.create(user, { title: '车' })
+  const [kept, other] = [toys.get(user, toy), toys.create(user, { title: '船' })]
+  for (const toyId of [toy, toy, other]) wheels.create(user, { toyId, size: 3 })
+  toys.remove(user, toy)
+  expect([toys.count(user), wheels.count(user)]).toEqual([1, 1])
+
+  const entry = trash.first(user)
+  expect(entry).toMatchObject({ dataType: 4, dataTitle: '车' })
+  restore(user, entry!.id)
+  expect(toys.get(user, toy)).toEqual(kept)
+  expect(wheels.find(user, { toyId: toy })).toHaveLength(2)
+  expect(trash.count(user)).toBe(0)
+})
+
+test("a field declared today stands beside yesterday's records", () => {
+  const db = new Db(':memory:')
+  db.run(sql`CREATE TABLE toy (id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER NOT NULL, title TEXT, gone TEXT)`)
+  db.run(sql`INSERT INTO toy (owner, title, gone) VALUES (5, '旧', 'x')`)
+  toys.prepare(db)
+  const user = ownerOf(5, db, 0)
+  expect(toys.get(user, 1)).toMatchObject({ title: '旧', price: 0, isPinned: false, due: null, parts: [] })
+  expect(toys.update(user, 1, { isPinned: true }).isPinned).toBe(true)
+  expect(toys.first(user)?.isPinned).toBe(true)
+})
+
+test('errors of the wire are answered like any other refusal', async () => {
+  expect((await call('GET /toy/list')).code).toBe(401)
+  expect((await ann('GET /toy/nothing')).code).toBe(404)
+  expect((await ann('PATCH /toy/list')).code).toBe(404)
+  expect((await ann('POST /toy/create', '{"title":', { 'content-type': 'application/json' })).code).toBe(400)
+  expect((await ann('POST /toy/create', 'x', { 'content-type': 'text/plain' })).code).toBe(400)
+  expect((await ann('POST /toy/create', { title: 'x'.repeat(11_000_000) })).code).toBe(413)
+  expect(app.printRoutes()).toBeTruthy()
+})
+
+test.each([
+  ['Asia/Shanghai', '2026-12-31T23:30:00Z', '2027-01-01T07:30:00'],
+  ['America/New_York', '2026-07-01T03:30:00Z', '2026-06-30T23:30:00'],
+  ['nowhere', '2026-12-31T23:30:00Z', '2027-01-01T07:30:00'],
+])('in %s the clock shows %s as %s', (zone, at, now) => {
+  expect(ownerOf(1, new Db(':memory:'), Date.parse(at), zone)).toMatchObject({ now, today: now.slice(0, 10) })
+})
+
+test.each([
+  ['2027-01-01', '2027-01-01T00:00:00'],
+  ['2027-01-01 08:30', '2027-01-01T08:30:00'],
+  ['2026-12-31T23:30:00.000Z', '2027-01-01T07:30:00'],
+  ['2027-01-01T08:30:00+09:00', '2027-01-01T07:30:00'],
+  ['', null],
+  ['2027-02-29', undefined],
+  ['2027-01-01T25:00', undefined],
+  ['2027-01-01T08:30:00+99:99', undefined],
+])('the date-time %j is kept as %j', (sent, kept) => {
+  const read = () => dateTime.read(sent, 'Asia/Shanghai')
+  if (kept === undefined) expect(read).toThrow('内容不正确')
+  else expect(read()).toBe(kept)
+})

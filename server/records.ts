@@ -1,0 +1,345 @@
+// Kinds of records: what is declared here gives each kind its table, its reads and writes, and its usual routes.
+import type { DateTime } from '#core/date'
+import { type Fields, isRecord, type Paged } from '#core/value'
+import { type Db, Sql, sql } from './database'
+import { anything, dateTime, Field, id, readAll, type Shape, text, type Values, whole } from './fields'
+import { localTime, type Owner } from './owner'
+import { refuse } from './refusal'
+import { type Routes, routes } from './routes'
+
+interface Stored {
+  id: number
+  createTime: DateTime
+  updateTime: DateTime
+}
+export type Row<S> = Values<S> & Stored
+/** Values that all must match; a list stands for any of its values. */
+type Match<S> = { [K in keyof Row<S>]?: Row<S>[K] | Row<S>[K][] }
+type Name<S> = keyof S & string
+
+interface Options<S> {
+  /** How lists are sorted: the newest first, if nothing is said. */
+  order?: Sql
+  /** The fields by whose value a list can be asked for. */
+  filters?: Name<S>[]
+  /** The words by which a list can be searched, each with the fields that it may stand in. */
+  search?: Record<string, Name<S>[]>
+  /** Fields that are often looked up. */
+  index?: Name<S>[]
+  /** Fields in which no two records of one owner are alike. */
+  unique?: Name<S>[]
+  /** Deleted records go to the trash, under this number. */
+  trash?: number
+  /** What the trash calls a record. */
+  title?(row: Row<S>): string
+  /** Records are dropped for good after so many days. */
+  days?: number
+  /** Fields that follow from the others: laid over each record before it is written. */
+  derive?(owner: Owner, now: Values<S>, before: Row<S> | undefined): Partial<Values<S>>
+  /** Runs after each write, in the same transaction: without `now` the record is gone, without `before` it is new. */
+  changed?(owner: Owner, now: Row<S> | undefined, before: Row<S> | undefined): void
+}
+
+const nameOf = (name: string) => new Sql(`"${name}"`)
+const join = (pieces: Sql[], by: string) =>
+  new Sql(
+    pieces.map(piece => piece.text).join(by),
+    pieces.flatMap(piece => piece.values),
+  )
+/** LIKE reads % and _ as wildcards; here they are what the user typed. */
+const containing = (word: string) => `%${word.replace(/[\\%_]/g, '\\$&')}%`
+
+/** Any kind, whatever its fields. */
+export interface AnyRecords {
+  readonly kind: string
+  readonly fields: Shape
+  readonly sent: Field<object>
+  prepare(db: Db): void
+  tidy(db: Db, at: number): void
+  find(owner: Owner): Stored[]
+  get(owner: Owner, id: number): Stored
+  update(owner: Owner, id: number, values: object): Stored
+  remove(owner: Owner, id: number): true
+  takeParts(owner: Owner, parent: string, id: number): Removed[]
+  insert(owner: Owner, row: Fields): number
+}
+export const kinds = new Map<string, AnyRecords>()
+
+/** Hear of every write to whatever kind, after it and in the same transaction; `isThere` is false after a deletion. */
+export const listeners = new Map<string, (owner: Owner, kind: string, id: number, isThere: boolean) => void>()
+
+export class Records<S extends Shape> {
+  private readonly table: Sql
+  private readonly columns: [string, Field<unknown>][]
+  private readonly names: Sql
+
+  constructor(
+    readonly kind: string,
+    readonly fields: S,
+    private readonly options: Options<S>,
+  ) {
+    this.table = nameOf(kind)
+    this.columns = Object.entries({ ...fields, createTime: dateTime, updateTime: dateTime })
+    this.names = join(
+      this.columns.map(([name]) => nameOf(name)),
+      ', ',
+    )
+  }
+
+  /** Makes the table, or adds what it lacks: a field declared today finds its place beside yesterday's records. */
+  prepare(db: Db) {
+    const columns = this.columns.map(([name, { column }]) => {
+      const type = { FLAG: 'INTEGER', JSON: 'TEXT' }[column as string] ?? column
+      return { name, definition: sql`${nameOf(name)} ${new Sql(type)}` }
+    })
+    const all = join(
+      [sql`id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER`, ...columns.map(each => each.definition)],
+      ', ',
+    )
+    db.define(sql`CREATE TABLE IF NOT EXISTS ${this.table} (${all})`)
+    const known = db
+      .all<{ name: string }>(sql`SELECT name FROM pragma_table_info(${this.kind})`)
+      .map(({ name }) => name)
+    for (const { name, definition } of columns)
+      if (!known.includes(name)) db.define(sql`ALTER TABLE ${this.table} ADD COLUMN ${definition}`)
+
+    const { index = [], unique = [] } = this.options
+    const parents = Object.keys(this.fields).filter(name => this.fields[name]?.parent)
+    for (const name of ['', ...index, ...parents, ...unique]) {
+      const on = name ? sql`owner, ${nameOf(name)}` : sql`owner`
+      const isUnique = new Sql(unique.includes(name) ? 'UNIQUE' : '')
+      db.define(sql`CREATE ${isUnique} INDEX IF NOT EXISTS ${nameOf(`${this.kind} ${name}`)} ON ${this.table} (${on})`)
+    }
+  }
+
+  /** Drops what has outlived its days. */
+  tidy(db: Db, at: number) {
+    const { days } = this.options
+    if (days) db.run(sql`DELETE FROM ${this.table} WHERE createTime < ${localTime(at - days * 86_400_000, 'UTC')}`)
+  }
+
+  private conditions(owner: Owner, where: Sql | Match<S>) {
+    const matches = Object.entries(where instanceof Sql ? {} : where).map(([name, value]) =>
+      Array.isArray(value) ? sql`${nameOf(name)} IN ${value}` : sql`${nameOf(name)} IS ${value}`,
+    )
+    return join([sql`owner = ${owner.id}`, ...(where instanceof Sql ? [sql`(${where})`] : matches)], ' AND ')
+  }
+
+  private decode(stored: Fields) {
+    for (const [name, { column, initial }] of this.columns) {
+      const value = stored[name] ?? null
+      if (value === null) stored[name] = initial
+      else if (column === 'FLAG') stored[name] = value === 1
+      else if (column === 'JSON') stored[name] = JSON.parse(String(value))
+    }
+    return stored as Row<S>
+  }
+
+  private encode(row: Fields) {
+    const values = this.columns.map(([name, { column }]) => {
+      const value = row[name] ?? null
+      return sql`${column === 'JSON' && value !== null ? JSON.stringify(value) : value}`
+    })
+    return join(values, ', ')
+  }
+
+  /** All records of the owner, or those that match. */
+  find(
+    owner: Owner,
+    where: Sql | Match<S> = {},
+    { order = this.options.order, limit = -1, offset = 0 } = {},
+  ): Row<S>[] {
+    return owner.db
+      .all<Fields>(
+        sql`SELECT id, ${this.names} FROM ${this.table} WHERE ${this.conditions(owner, where)}
+          ORDER BY ${order ?? sql`id DESC`} LIMIT ${limit} OFFSET ${offset}`,
+      )
+      .map(stored => this.decode(stored))
+  }
+
+  first(owner: Owner, where: Sql | Match<S> = {}): Row<S> | undefined {
+    return this.find(owner, where, { limit: 1 })[0]
+  }
+
+  count(owner: Owner, where: Sql | Match<S> = {}) {
+    const found = sql`SELECT count(*) AS count FROM ${this.table} WHERE ${this.conditions(owner, where)}`
+    return owner.db.get<{ count: number }>(found)?.count ?? 0
+  }
+
+  /** The owner's record with this id; one that isn't there, or is someone else's, ends the request. */
+  get(owner: Owner, id: number): Row<S> {
+    return this.first(owner, sql`id = ${id}`) ?? refuse('记录不存在或已删除')
+  }
+
+  /** The new record's id. */
+  create(owner: Owner, values: Partial<Values<S>> & { createTime?: DateTime | null }): number {
+    const { createTime } = values
+    const row: Fields = {
+      // written without a network, and sent later
+      createTime: createTime && createTime < owner.now ? createTime : owner.now,
+      updateTime: owner.now,
+    }
+    for (const [name, field] of Object.entries(this.fields))
+      row[name] = values[name] ?? field.read(values[name], owner.zone)
+    this.checkParents(owner, row)
+    return this.insert(owner, { ...row, ...this.options.derive?.(owner, row as Values<S>, undefined) })
+  }
+
+  /** Writes a record as it stands: a new one, or one that had been taken out, under its old id. */
+  insert(owner: Owner, row: Fields) {
+    const { lastInsertRowid } = owner.db.run(
+      sql`INSERT INTO ${this.table} (id, owner, ${this.names}) VALUES (${row.id ?? null}, ${owner.id}, ${this.encode(row)})`,
+    )
+    const id = Number(lastInsertRowid)
+    this.tell(owner, this.get(owner, id), undefined)
+    return id
+  }
+
+  private tell(owner: Owner, now: Row<S> | undefined, before: Row<S> | undefined) {
+    this.options.changed?.(owner, now, before)
+    const id = (now ?? before)!.id
+    for (const listener of listeners.values()) listener(owner, this.kind, id, now !== undefined)
+  }
+
+  /** Changes what is given and keeps the rest. */
+  update(owner: Owner, id: number, values: Partial<Values<S>>): Row<S> {
+    const before = this.get(owner, id)
+    const given = Object.entries(values).filter(([name, value]) => name in this.fields && value !== undefined)
+    this.checkParents(owner, Object.fromEntries(given))
+    const now: Row<S> = { ...before, ...Object.fromEntries(given), updateTime: owner.now }
+    Object.assign(now, this.options.derive?.(owner, now, before))
+    owner.db.run(sql`UPDATE ${this.table} SET (${this.names}) = (${this.encode(now)}) WHERE id = ${id}`)
+    this.tell(owner, now, before)
+    return now
+  }
+
+  /** A part can only join a record of the same owner. */
+  private checkParents(owner: Owner, row: Fields) {
+    for (const [name, value] of Object.entries(row))
+      if (value !== null) this.fields[name]?.parent?.get(owner, Number(value))
+  }
+
+  /** Deletes a record with its parts; where the kind says so, they wait in the trash. */
+  remove(owner: Owner, id: number): true {
+    const row = this.get(owner, id)
+    const rows = this.takeOut(owner, row)
+    const { trash: dataType, title } = this.options
+    if (dataType)
+      trash.create(owner, { dataType, dataTitle: (title?.(row) ?? String(row.title ?? '')).slice(0, 100), rows })
+    return true
+  }
+
+  private takeOut(owner: Owner, row: Row<S>): Removed[] {
+    const parts = [...kinds.values()].flatMap(kind => kind.takeParts(owner, this.kind, row.id))
+    owner.db.run(sql`DELETE FROM ${this.table} WHERE id = ${row.id}`)
+    this.tell(owner, undefined, row)
+    return [{ kind: this.kind, row }, ...parts]
+  }
+
+  /** Takes out what is a part of a record of another kind. */
+  takeParts(owner: Owner, parent: string, id: number): Removed[] {
+    return Object.entries(this.fields)
+      .filter(([, field]) => field.parent?.kind === parent)
+      .flatMap(([name]) => this.find(owner, sql`${nameOf(name)} = ${id}`).flatMap(part => this.takeOut(owner, part)))
+  }
+
+  /** What the app sends to create or change a record: only what was sent, and of that only what it may write. */
+  readonly sent = new Field<Partial<Values<S>> & { id?: number; createTime?: DateTime | null }>(
+    'JSON',
+    (value, zone) => {
+      if (!isRecord(value)) return undefined
+      const shape = { ...this.fields, id, createTime: dateTime }
+      const sent = Object.entries(shape).filter(([name, field]) => !field.isLocked && value[name] !== undefined)
+      return readAll(Object.fromEntries(sent), value, zone) as Partial<Values<S>>
+    },
+    {},
+  )
+
+  /** What a list may be asked for: `list` and `page` take it as it comes. */
+  get asked(): Shape {
+    const { filters = [], search = {} } = this.options
+    return {
+      ...Object.fromEntries(filters.map(name => [name, this.fields[name]!.or(null)])),
+      ...Object.fromEntries(Object.keys(search).map(word => [word, text(100)])),
+      pageNo: whole,
+      pageSize: whole.or(10),
+    }
+  }
+
+  private matching(asked: Fields) {
+    const { filters = [], search = {} } = this.options
+    return join(
+      [
+        sql`TRUE`,
+        ...filters.filter(name => asked[name] != null).map(name => sql`${nameOf(name)} = ${asked[name]}`),
+        ...Object.entries(search)
+          .filter(([word]) => asked[word])
+          .map(([word, names]) => {
+            const pattern = containing(String(asked[word]))
+            return sql`(${join(
+              names.map(name => sql`${nameOf(name)} LIKE ${pattern} ESCAPE '\\'`),
+              ' OR ',
+            )})`
+          }),
+      ],
+      ' AND ',
+    )
+  }
+
+  page(owner: Owner, asked: Fields): Paged<Row<S>> {
+    const where = this.matching(asked)
+    const limit = Math.min(Math.max(Number(asked.pageSize), 1), 200)
+    const offset = (Math.max(Number(asked.pageNo), 1) - 1) * limit
+    return { list: this.find(owner, where, { limit, offset }), total: this.count(owner, where) }
+  }
+
+  /** All at once or, asked for a page, that page. */
+  list(owner: Owner, asked: Fields): Row<S>[] | Paged<Row<S>> {
+    return asked.pageNo ? this.page(owner, asked) : this.find(owner, this.matching(asked))
+  }
+
+  /** The calls that most kinds answer. */
+  get crud(): Routes {
+    const detail = {
+      query: { id },
+      run: ({ user, query }: { user: Owner; query: { id: number } }) => this.get(user, query.id),
+    }
+    return routes('', {
+      'GET /list': { query: this.asked, run: ({ user, query }) => this.list(user, query) },
+      'GET /page': { query: this.asked, run: ({ user, query }) => this.page(user, query) },
+      'GET /detail': detail,
+      'GET /get': detail,
+      'POST /create': { body: this.sent, run: ({ user, body }) => this.create(user, body) },
+      'PUT /update': { body: this.sent, run: ({ user, body }) => !!this.update(user, body.id ?? 0, body) },
+      'DELETE /delete': { query: { id }, run: ({ user, query }) => this.remove(user, query.id) },
+    })
+  }
+}
+
+/** Declares a kind of record. */
+export function records<const S extends Shape>(kind: string, fields: S, options: Options<S> = {}) {
+  // a module that is edited while the server runs declares its kinds again
+  if (kinds.has(kind) && !import.meta.hot) throw new Error(`Two kinds of records are called "${kind}"`)
+  const declared = new Records(kind, fields, options)
+  kinds.set(kind, declared)
+  return declared
+}
+
+interface Removed {
+  kind: string
+  row: Fields
+}
+
+export const trashDays = 30
+export const trash = records(
+  'trash',
+  { dataType: whole, dataTitle: text(100), rows: anything(Infinity) },
+  { filters: ['dataType'], days: trashDays },
+)
+
+/** Puts a deleted record back where it was, with its parts. */
+export function restore(owner: Owner, entry: number) {
+  const { rows } = trash.get(owner, entry)
+  for (const { kind, row } of rows as Removed[]) kinds.get(kind)?.insert(owner, row)
+  return trash.remove(owner, entry)
+}

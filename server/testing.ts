@@ -1,0 +1,40 @@
+// For tests: a server with nothing in it, and people who are signed in there.
+import { afterAll } from 'vitest'
+import type { Session } from '#core/session'
+import type { Envelope } from '#core/value'
+import { createServer } from './app'
+
+type Server = Awaited<ReturnType<typeof createServer>>
+type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
+
+/** `call('PUT /tallora/task/status?id=5&status=2')`: the server's envelope. */
+export const callerOf =
+  (app: Server, token = '') =>
+  async <T = unknown>(route: string, body?: unknown, headers: Record<string, string> = {}) => {
+    const [method, url] = route.split(' ') as [Method, string]
+    const reply = await app.inject({
+      method,
+      url: `/api${url}`,
+      headers: { ...(token && { authorization: `Bearer ${token}` }), ...headers },
+      ...(body !== undefined && { payload: body as object }),
+    })
+    if (reply.statusCode !== 200) throw new Error(`${route}: status ${reply.statusCode}`)
+    return reply.json<Envelope<T>>()
+  }
+
+export async function startServer(settings: Partial<Parameters<typeof createServer>[0]> = {}) {
+  const app = await createServer({ dataDir: ':memory:', ...settings })
+  afterAll(() => app.close())
+  const call = callerOf(app)
+  let people = 0
+  return {
+    app,
+    call,
+    /** Registers someone; gives back how he calls the server. */
+    async person() {
+      const mobile = String(13_800_000_000 + people++)
+      const { data } = await call<Session>('POST /member/auth/register', { mobile, password: '1234' })
+      return callerOf(app, data.accessToken)
+    },
+  }
+}

@@ -1,0 +1,128 @@
+import { createHash } from 'node:crypto'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import process from 'node:process'
+import { fileURLToPath } from 'node:url'
+import { promisify } from 'node:util'
+import zlib from 'node:zlib'
+import { VantResolver } from '@vant/auto-import-resolver'
+import vue from '@vitejs/plugin-vue'
+import Components from 'unplugin-vue-components/vite'
+import type { Plugin } from 'vite'
+import { defineConfig } from 'vite'
+
+const brotli = promisify(zlib.brotliCompress)
+const gzip = promisify(zlib.gzip)
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const dist = process.env.DIST ?? 'dist'
+
+/** Writes .br and .gz beside each file worth compressing; the server hands them out as they are. */
+const precompress: Plugin = {
+  name: 'precompress',
+  apply: (_config, { isSsrBuild }) => !isSsrBuild,
+  async writeBundle({ dir }, bundle) {
+    await Promise.all(
+      Object.values(bundle).map(async file => {
+        const body = Buffer.from(file.type === 'chunk' ? file.code : file.source)
+        if (body.length < 1000 || /\.(png|jpe?g|webp|woff2)$/.test(file.fileName)) return
+        const path = join(dir!, file.fileName)
+        await Promise.all([
+          brotli(body).then(data => writeFile(`${path}.br`, data)),
+          gzip(body).then(data => writeFile(`${path}.gz`, data)),
+        ])
+      }),
+    )
+  },
+}
+
+/** Vant carries its icon font inside the style sheet, where it holds up the first paint: make it a file of its own. */
+const iconFont: Plugin = {
+  name: 'icon-font',
+  apply: 'build',
+  enforce: 'pre',
+  transform(code, id) {
+    if (!id.split('?')[0]!.endsWith('vant/es/icon/index.css')) return
+    const start = code.indexOf('url(data:font/woff2')
+    const data = code.indexOf('base64,', start) + 7
+    const last = 'format("woff")'
+    const font = this.emitFile({
+      type: 'asset',
+      name: 'icons.woff2',
+      source: Buffer.from(code.slice(data, code.indexOf(')', data)), 'base64'),
+    })
+    return `${code.slice(0, start)}url(__VITE_ASSET__${font}__) format("woff2")${code.slice(code.indexOf(last) + last.length)}`
+  },
+}
+
+/** The service worker, with the list of all files that the app needs to open without a network. */
+const worker: Plugin = {
+  name: 'worker',
+  apply: (_config, { isSsrBuild }) => !isSsrBuild,
+  async writeBundle({ dir }, bundle) {
+    const root = at('app/public')
+    const pictures = (await readdir(root, { recursive: true, withFileTypes: true }))
+      .filter(file => file.isFile())
+      .map(file => join(file.parentPath, file.name))
+    const built = Object.keys(bundle).filter(name => name !== 'index.html' && !name.endsWith('.map'))
+    const files = ['/', ...built.map(name => `/${name}`), ...pictures.map(path => path.slice(root.length))]
+    const hash = createHash('sha256').update(files.join())
+    for (const path of [join(dir!, 'index.html'), ...pictures]) hash.update(await readFile(path))
+    const code = await readFile(at('app/phone/worker.js'), 'utf8')
+    const filled = code
+      .replace('__VERSION__', hash.digest('hex').slice(0, 12))
+      .replace('__FILES__', JSON.stringify(files).replaceAll('\\\\', '/'))
+    await writeFile(join(dir!, 'sw.js'), filled)
+  },
+}
+
+/** `npm run dev`: one process, one port; the API is loaded afresh when the server's code changes. */
+const api: Plugin = {
+  name: 'api',
+  apply: 'serve',
+  configureServer(vite) {
+    type Server = typeof import('./server/app')
+    let loaded: Server | undefined
+    let app: Awaited<ReturnType<Server['createServer']>> | undefined
+    let queue: Promise<unknown> = Promise.resolve()
+    const latest = async () => {
+      const module = (await vite.ssrLoadModule('/server/app.ts')) as Server
+      if (module === loaded) return
+      await app?.close()
+      app = await module.createServer({ dataDir: process.env.DATA_DIR ?? 'data' })
+      await app.ready()
+      loaded = module
+    }
+    vite.middlewares.use((request, response, next) => {
+      if (!request.url?.startsWith('/api/')) return next()
+      queue = queue.catch(() => {}).then(latest)
+      queue.then(() => app!.routing(request, response), next)
+    })
+  },
+}
+
+export default defineConfig(({ isSsrBuild }) => ({
+  publicDir: isSsrBuild ? false : 'app/public',
+  cacheDir: process.env.DIST ? `${dist}/.vite` : 'node_modules/.vite',
+  plugins: [
+    vue(),
+    Components({
+      dirs: ['app/marlo/components', 'app/marlo/ui'],
+      dts: 'app/components.d.ts',
+      resolvers: [VantResolver()],
+    }),
+    iconFont,
+    precompress,
+    worker,
+    api,
+  ],
+  resolve: { alias: { '@': at('app') } },
+  build: isSsrBuild
+    ? { outDir: `${dist}/server`, target: 'node20' }
+    : {
+        outDir: `${dist}/app`,
+        // one chunk for the parts of Vant that many pages use; without it every page asks for a dozen tiny files
+        rolldownOptions: {
+          output: { codeSplitting: { groups: [{ name: 'ui', test: /node_modules\/@?vant\//, minShareCount: 20 }] } },
+        },
+      },
+}))

@@ -1,0 +1,27 @@
+import { defineConfig, mergeConfig } from 'vitest/config'
+import app from './vite.config.ts'
+
+const pages = 'app/**/*.page.test.ts'
+
+export default defineConfig(env =>
+  mergeConfig(
+    app(env),
+    defineConfig({
+      test: {
+        server: { deps: { inline: [/vant/] } }, // its components import style sheets, which Node cannot
+        projects: [
+          {
+            extends: true,
+            test: {
+              name: 'logic',
+              include: ['{app,core,server,journeys}/**/*.test.ts'],
+              exclude: [pages],
+              environment: 'node',
+            },
+          },
+          { extends: true, test: { name: 'pages', include: [pages], environment: 'happy-dom' } },
+        ],
+      },
+    }),
+  ),
+)
