@@ -27,6 +27,18 @@ export const DataType = {
 export const ChangeType = { CREATE: 'create', UPDATE: 'update', DELETE: 'delete' } as const
 export const ChangeStatus = { PENDING: 'pending', SYNCING: 'syncing', FAILED: 'failed' } as const
 
+/** The kinds that can be written without a network, by the plural names that requests and the sync know them by. */
+export const syncedKinds: Readonly<Record<string, DataType>> = {
+  tasks: 'task',
+  memos: 'memo',
+  countdowns: 'countdown',
+  goals: 'goal',
+  diaries: 'diary',
+  schedules: 'schedule',
+  accounts: 'account',
+  periods: 'period',
+}
+
 export type DataType = (typeof DataType)[keyof typeof DataType]
 export type ChangeType = (typeof ChangeType)[keyof typeof ChangeType]
 export type ChangeStatus = (typeof ChangeStatus)[keyof typeof ChangeStatus]

@@ -4,6 +4,8 @@ import { deviceInfo } from '@/phone/device'
 /** Sets up what the app knows of itself and, signed in, of its user. Pages don't wait for it; it may run again. */
 export async function initApplication() {
   await useAppStore().init()
+  const { platform } = await import('@/marlo/platform')
+  void platform.load()
 }
 
 /** Once a run. Each module in startup/ joins by its mere presence and exports what it starts; in order of name. */

@@ -4,6 +4,7 @@ import { useOnboardingStore } from '@/marlo/store/onboarding'
 import { setupStores } from '@/marlo/store/setup'
 import { useUserStore } from '@/marlo/store/user'
 import { storage } from '@/phone/storage'
+import { followAccount } from './account'
 
 const phone = vi.hoisted(() => ({ relaunch: vi.fn(async () => {}), pages: [{ route: 'pages/memo/edit' }] }))
 vi.mock('@/phone/nav', () => ({ pages: () => phone.pages, relaunch: phone.relaunch }))
@@ -15,6 +16,17 @@ beforeEach(() => {
   storage.keys().forEach(storage.remove)
   phone.relaunch.mockClear()
   setupStores(createApp({}))
+})
+
+test('a window that was left open follows whoever signed in through another one', () => {
+  signIn(1)
+  useOnboardingStore().hasShownWizard = true
+  expect(followAccount()).toBe(false)
+  storage.set('user-id', 2)
+  expect(followAccount()).toBe(true)
+  expect(useOnboardingStore().hasShownWizard).toBe(false)
+  expect(phone.relaunch).toHaveBeenCalledWith('/pages/index/schedule')
+  expect(followAccount()).toBe(false)
 })
 
 test('another user finds nothing of the former one, who gets his own things back', () => {

@@ -2,8 +2,10 @@
 import type { Id } from '#core/value'
 import { accountChanged } from '@/marlo/seams'
 import { forgetStores } from '@/marlo/store/setup'
+import { useUserStore } from '@/marlo/store/user'
 import { pages, relaunch } from '@/phone/nav'
 import { storage } from '@/phone/storage'
+import { isOvertaken, workForLastUser } from './session'
 
 /** The session just stored and what belongs to the device, whoever uses it. */
 const keysOfDevice = new Set([
@@ -33,9 +35,23 @@ function exchangeStorage(former: Id, user: Id) {
   for (const key of storage.keys()) if (key.startsWith(asideKey(user))) move(key, key.slice(asideKey(user).length))
 }
 
-export function changeAccount(former: Id, user: Id) {
-  exchangeStorage(former, user)
+/** Nothing that was in memory is the present user's; his pages start at the first tab. */
+function startOver() {
   forgetStores(storesOfApp)
   accountChanged.run()
   if (pages().some(page => page.route !== 'pages/auth/login')) void relaunch('/pages/index/schedule')
+}
+
+export function changeAccount(former: Id, user: Id) {
+  exchangeStorage(former, user)
+  startOver()
+}
+
+/** Answers whether this window still showed someone else than the one who signed in through another window. */
+export function followAccount() {
+  if (!isOvertaken()) return false
+  workForLastUser()
+  useUserStore().$reset()
+  startOver()
+  return true
 }

@@ -18,6 +18,12 @@ export function lastUser(): Id | undefined {
   const id = getStorageSync('user-id')
   return typeof id === 'number' || typeof id === 'string' ? id : undefined
 }
+/** Whom this window works for. Another window of the app may have signed in someone else since. */
+let mine = lastUser()
+export const isOvertaken = () => mine !== undefined && String(mine) !== String(lastUser())
+export const workForLastUser = () => {
+  mine = lastUser()
+}
 /** Whose session is stored: known without a network too. */
 export const signedInUser = () => (storedToken() ? lastUser() : undefined)
 
@@ -35,7 +41,10 @@ export function storeSession(session: Pick<Session, 'accessToken'> & Partial<Ses
   setStorageSync('refresh-token', session.refreshToken ?? '')
   if (session.expiresTime) setStorageSync('token-expire-time', session.expiresTime)
   else removeStorageSync('token-expire-time')
-  if (session.userId) setStorageSync('user-id', session.userId)
+  if (session.userId) {
+    setStorageSync('user-id', session.userId)
+    workForLastUser()
+  }
 }
 
 export const dropSession = () => sessionKeys.forEach(removeStorageSync)

@@ -3,6 +3,7 @@ import { isSession } from '#core/session'
 import type { Envelope, Fields } from '#core/value'
 import { isRecord } from '#core/value'
 import { AppConfig, env } from '@/marlo/config'
+import { followAccount } from '@/marlo/helper/account'
 import { canShowAuthModal, showAuthModal } from '@/marlo/helper/modal'
 import { isGuest, lastUser, pendingRenewal, renewSession, storedToken } from '@/marlo/helper/session'
 import { offlineHandOff } from '@/marlo/seams'
@@ -91,6 +92,7 @@ export async function request<T = unknown>(config: RequestConfig): Promise<Envel
   if (options.timeout) custom.timeout = options.timeout
   if (options.silent) Object.assign(custom, { showLoading: false, showError: false, showSuccess: false })
 
+  if (followAccount()) return false
   const user = useUserStore()
   if (custom.auth && !user.isLogin && (!storedToken() || isGuest())) {
     console.warn('[认证] 该接口需要登录:', config.url)

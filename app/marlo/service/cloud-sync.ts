@@ -1,7 +1,6 @@
 // Starts the offline machinery and runs the sync: the change queue is replayed and the outcome told. Beside that, the
 // device's and the server's versions of the data can be compared and brought together.
-import type { DataType } from '#core/change'
-import { isTempId, withoutMarks } from '#core/change'
+import { isTempId, syncedKinds, withoutMarks } from '#core/change'
 import type { Envelope, Fields, Id } from '#core/value'
 import { fieldsOf, isRecord, listOf, textOf } from '#core/value'
 import { SyncApi } from '@/marlo/api/tallora/sync'
@@ -34,19 +33,8 @@ interface LocalData {
 type Strategy = 'full_upload' | 'full_download' | 'delta_sync' | 'merge'
 
 const logKey = 'sync_change_logs'
-/** The kinds of records behind the names of the sync; habits are kept nowhere on the device. */
-const kinds: Record<string, DataType> = {
-  tasks: 'task',
-  memos: 'memo',
-  countdowns: 'countdown',
-  goals: 'goal',
-  diaries: 'diary',
-  schedules: 'schedule',
-  accounts: 'account',
-  periods: 'period',
-}
 const listOfType = (dataType: string) => {
-  const kind = kinds[dataType]
+  const kind = syncedKinds[dataType]
   return kind && recordLists.get(kind)
 }
 

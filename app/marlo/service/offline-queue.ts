@@ -1,6 +1,6 @@
 // Keeps the writes that pages make straight through the API while there is no network, and sends them later. It knows
 // the same rules as the change queue, and waits until that one is empty.
-import type { ChangeType, DataType } from '#core/change'
+import { type ChangeType, syncedKinds } from '#core/change'
 import type { Envelope, Fields, Id } from '#core/value'
 import { fieldsOf } from '#core/value'
 import { signedInUser } from '@/marlo/helper/session'
@@ -17,18 +17,7 @@ import { isServerTrouble } from './offline-queue-manager'
 import { realId } from './temp-ids'
 import { sendChange } from './writes'
 
-/** The plural names that requests go by, and the kinds of records behind them. */
-const kinds: Record<string, DataType> = {
-  tasks: 'task',
-  memos: 'memo',
-  countdowns: 'countdown',
-  goals: 'goal',
-  diaries: 'diary',
-  schedules: 'schedule',
-  accounts: 'account',
-  periods: 'period',
-}
-const plurals = Object.fromEntries(Object.entries(kinds).map(([plural, kind]) => [kind, plural]))
+const plurals = Object.fromEntries(Object.entries(syncedKinds).map(([plural, kind]) => [kind, plural]))
 
 /** Only the plain writes of a record can wait here; whatever else a page sends needs its answer at once. */
 export function parseResourceUrl(url: string): { dataType: string; id?: Id } | undefined {
@@ -164,7 +153,7 @@ export class OfflineQueueService {
       const { success } = await cloudSync.sync()
       return success && { code: 0, msg: '', data: null }
     }
-    const dataType = kinds[payload.dataType ?? '']
+    const dataType = syncedKinds[payload.dataType ?? '']
     if (!dataType) return { code: -1, msg: '未知数据类型', data: null }
     const data = { ...fieldsOf(payload.data) }
     const id = data.id ?? payload.id

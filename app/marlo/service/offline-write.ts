@@ -3,6 +3,7 @@ import type { Change } from '#core/change'
 import { recordOf } from '#core/change'
 import { tooLong } from '#core/limits'
 import type { Envelope, Id } from '#core/value'
+import { followAccount } from '@/marlo/helper/account'
 import { newId } from '@/marlo/helper/ids'
 import { lastUser, signedInUser } from '@/marlo/helper/session'
 import type { CallOptions } from '@/marlo/request'
@@ -38,6 +39,7 @@ const known = (change: Change): Change =>
 
 /** Several changes that one call can send; what has to wait, waits change by change. */
 export async function writeAll(changes: Change[], send: Send): Promise<Outcome> {
+  if (followAccount()) return { state: 'refused' }
   const queue = useOfflineQueueStore()
   const changeId = newId('change_')
   const userId = lastUser() ?? null
