@@ -116,6 +116,7 @@ export default defineConfig(({ isSsrBuild }) => ({
     api,
   ],
   resolve: { alias: { '@': at('app') } },
+  server: { watch: { ignored: ['**/out/**', '**/data/**', '**/dist/**'] } },
   build: isSsrBuild
     ? { outDir: `${dist}/server`, target: 'node20' }
     : {

@@ -49,7 +49,8 @@ export const weatherNames = { 1: '晴天', 2: '多云', 3: '阴天', 4: '雨天'
 
 /** '晴' counts as '晴天'; a number stays itself, any other word is 0. */
 export function weatherCodeOf(weather: unknown): number {
-  const named = Object.entries(weatherNames).find(([, name]) => name === weather || name === `${weather}天`)
+  const word = textOf(weather)
+  const named = Object.entries(weatherNames).find(([, name]) => name === word || name === `${word}天`)
   return toNumber(named?.[0] ?? weather)
 }
 

@@ -170,6 +170,11 @@ const cases: [string, () => unknown, unknown][] = [
     },
   ],
   ['diary with words', () => normalizeDiary({ weather: '晴' }), { weather: '晴', weatherCode: 1, mood: 3, title: '' }],
+  [
+    'diary with records for texts and numbers',
+    () => normalizeDiary({ weather: { toString: 1 }, mood: { toString: 1 }, date: [{ toString: 1 }] }),
+    { weather: '', weatherCode: 0, mood: 3, date: '' },
+  ],
   ['diary with an unknown code', () => normalizeDiary({ weather: '0' }), { weather: '', weatherCode: 0 }],
   [
     'semester',

@@ -44,14 +44,15 @@ export function idField(record: { id?: unknown }): { id?: Id } {
 
 /** The value as a finite number. Null and blank texts are 0, as everywhere in the language; a missing value is not. */
 export function toNumber<F = 0>(value: unknown, fallback: F | 0 = 0): number | F {
-  const number = Number(value)
+  // a record has no number, and one with a field "toString" throws when asked for it
+  const number = typeof value === 'object' && value ? NaN : Number(value)
   return Number.isFinite(number) ? number : fallback
 }
 
 /** The whole number that a text or number begins with. */
 export function toInteger<F = 0>(value: unknown, fallback: F | 0 = 0): number | F {
   const number = Number.parseInt(textOf(value), 10)
-  return Number.isNaN(number) ? fallback : number
+  return Number.isFinite(number) ? number : fallback
 }
 
 /** A list, or a text with commas, as trimmed texts; empty ones are dropped. */

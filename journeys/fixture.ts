@@ -12,23 +12,36 @@ interface Server {
   dataDir: string
 }
 
-/** One real server with a fresh data folder for each test worker. */
+/** A real server, of the build in `dist`. */
+export async function startServer(dataDir: string, { dist = process.env.DIST ?? 'dist', port = '0' } = {}) {
+  const server = spawn(process.execPath, [`${dist}/server/main.js`], {
+    env: { ...process.env, HOST: '127.0.0.1', PORT: port, DATA_DIR: dataDir },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  process.once('exit', () => server.kill()) // should the test fail before it stops it
+  const ended = once(server, 'exit')
+  const lines = createInterface({ input: server.stdout })
+  const [line] = await Promise.race([once(lines, 'line'), ended])
+  const address = String(line).match(/http:\S+/)?.[0]
+  if (!address) throw new Error(`The server did not start: ${line}`)
+  return {
+    address,
+    dataDir,
+    async stop() {
+      server.kill()
+      await ended
+    },
+  }
+}
+
+/** One with a fresh data folder for each test worker. */
 export const test = base.extend<object, { server: Server }>({
   server: [
     async ({}, use) => {
       const dataDir = await mkdtemp(join(tmpdir(), 'journey-'))
-      const server = spawn(process.execPath, [`${process.env.DIST ?? 'dist'}/server/main.js`], {
-        env: { ...process.env, HOST: '127.0.0.1', PORT: '0', DATA_DIR: dataDir },
-        stdio: ['ignore', 'pipe', 'inherit'],
-      })
-      const ended = once(server, 'exit')
-      const lines = createInterface({ input: server.stdout })
-      const [line] = await Promise.race([once(lines, 'line'), ended])
-      const address = String(line).match(/http:\S+/)?.[0]
-      if (!address) throw new Error(`The server did not start: ${line}`)
-      await use({ address, dataDir })
-      server.kill()
-      await ended
+      const server = await startServer(dataDir)
+      await use(server)
+      await server.stop()
       await rm(dataDir, { recursive: true })
     },
     { scope: 'worker' },

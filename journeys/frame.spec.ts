@@ -17,8 +17,11 @@ test('the shortcut menu leads into the shop, and the bar back from there', async
     location.hash = '#/pages/public/webview?url=ftp://example.com'
   })
   await expect(page.getByText('这个地址不是网页，无法打开')).toBeVisible()
-  await button(page, '返回').click()
+  await button(page, '快捷菜单').click()
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.goBack()
   await expect(page).toHaveURL(/pages\/sync\/test$/)
+  await expect(page.locator('.page:visible').getByRole('dialog')).toBeHidden()
 })
 
 /** What pages that share do, or a server's settings: sets a value in a store. */

@@ -41,6 +41,12 @@ test('a user registers, stays signed in after a reload, signs out and in again',
   await page.reload()
   await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')
 
+  const token = () => page.evaluate(() => localStorage.getItem('token'))
+  await page.evaluate(() => localStorage.setItem('token', '"run out"'))
+  await button(page, '规划').click()
+  await expect.poll(token).not.toBe('"run out"')
+  await expect(page).toHaveURL(/index\/planning$/)
+
   await signOut(page)
   await choose(page, '密码登录')
   await top(page).getByRole('checkbox').check()
@@ -73,4 +79,33 @@ test('a user signs in with a code, once', async ({ page, server }) => {
   await signOut(page)
   await signIn()
   await expect(page.getByText('验证码已失效，请重新获取')).toBeVisible()
+})
+
+test('whoever signs in next finds nothing of the one before, in any window', async ({ page, context }) => {
+  async function signIn(window: Page, mobile: string) {
+    await window.request.post('/api/member/auth/register', { data: { mobile, password: '1234' } })
+    await window.goto('/#/pages/auth/login')
+    await choose(window, '密码登录')
+    await fill(window, { 手机号: mobile, 密码: '1234' })
+    await top(window).getByRole('checkbox').check()
+    await button(window, '登录').click()
+    await expect(window).toHaveURL(/index\/schedule$/)
+  }
+  const backup = (window: Page) => window.evaluate(() => localStorage.getItem('tallora-local-backup')?.length)
+  await signIn(page, '13900139003')
+  // more than half of what a browser keeps
+  await page.evaluate(() => localStorage.setItem('tallora-local-backup', `"${'x'.repeat(3_000_000)}"`))
+  await button(page, '规划').click()
+
+  const other = await context.newPage()
+  await other.goto('/')
+  await signOut(other)
+  await signIn(other, '13900139004')
+  expect(await backup(other)).toBeUndefined()
+  await button(page, '应用').click() // this window still shows the former user's pages
+  await expect(page).toHaveURL(/index\/schedule$/)
+
+  await signOut(page)
+  await signIn(page, '13900139003')
+  expect(await backup(page)).toBe(3_000_002)
 })

@@ -2,7 +2,7 @@
 // Plain Node without packages: it runs before there are any.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import process from 'node:process'
 
@@ -24,6 +24,7 @@ function ensure(title, stamp, inputs, steps) {
   const now = fingerprint(inputs, `${process.version} ${process.platform} ${process.arch}`)
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return
   console.log(title)
+  rmSync(stamp, { force: true }) // what is left after a failure fits no state of the inputs
   for (const args of steps) {
     const { status } = spawnSync(process.execPath, args, { stdio: 'inherit' })
     if (status !== 0) process.exit(status ?? 1)

@@ -1,6 +1,6 @@
 // What may be sent and kept: each field has a type and limits, and refuses what doesn't fit.
 import type { DateTime, Day, Time } from '#core/date'
-import { fieldsOf, isRecord } from '#core/value'
+import { fieldsOf, isRecord, lookUp, textOf } from '#core/value'
 import { localTime } from './owner'
 import type { AnyRecords } from './records'
 import { refuse } from './refusal'
@@ -43,8 +43,8 @@ export class Field<T> {
   named(label: string): this {
     return this.but({ label })
   }
-  get required(): this {
-    return this.but({ isRequired: true })
+  get required(): Field<NonNullable<T>> {
+    return this.but({ isRequired: true }) as Field<unknown> as Field<NonNullable<T>>
   }
   /** Only the server writes it: what the app sends is passed over. */
   get locked(): this {
@@ -105,10 +105,7 @@ export const id = new Field<number>('INTEGER', value => Math.max(0, wholeOf(valu
 
 export const flag = new Field<boolean>(
   'FLAG',
-  value => {
-    if (['true', '1'].includes(String(value))) return true
-    return ['false', '0'].includes(String(value)) ? false : undefined
-  },
+  value => (typeof value === 'boolean' ? value : lookUp({ true: true, 1: true, false: false, 0: false }, value)),
   false,
 )
 
@@ -116,7 +113,7 @@ export const flag = new Field<boolean>(
 export const oneOf = <const V extends string | number>(...options: V[]) =>
   new Field<V>(
     typeof options[0] === 'number' ? 'INTEGER' : 'TEXT',
-    value => options.find(option => String(option) === String(value)),
+    value => options.find(option => String(option) === textOf(value)),
     options[0]!,
   )
 

@@ -22,7 +22,11 @@ try {
   console.log(`澄序记 ${address}`)
   console.log(`短信验证码写在 ${outboxOf(dataDir)}`)
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
-    process.once(signal, () => void app.close().then(() => process.exit(0)))
+    process.once(signal, () => {
+      void app.close().then(() => process.exit(0))
+      // browsers hold connections on which they have asked nothing yet
+      setTimeout(() => app.server.closeAllConnections(), 1000)
+    })
 } catch (error) {
   const code = error instanceof Error && 'code' in error ? String(error.code) : ''
   const isFolder = /^(SQLITE_(CANTOPEN|READONLY|NOTADB|PERM)|EROFS|ENOTDIR|EEXIST|ENOSPC|EPERM)/.test(code)

@@ -28,11 +28,14 @@ interface Options<S> {
   index?: Name<S>[]
   /** Fields in which no two records of one owner are alike. */
   unique?: Name<S>[]
-  /** Deleted records go to the trash, under this number. */
+  /**
+   * Deleted records go to the trash, under this number: 1 tasks, 2 memos, 3 countdowns, 4 goals, 5 diaries, 6 courses,
+   * 7 bookkeeping, 8 periods, 9 settings.
+   */
   trash?: number
   /** What the trash calls a record. */
   title?(row: Row<S>): string
-  /** Records are dropped for good after so many days. */
+  /** Records are dropped for good when nothing has changed them for so many days. */
   days?: number
   /** Fields that follow from the others: laid over each record before it is written. */
   derive?(owner: Owner, now: Values<S>, before: Row<S> | undefined): Partial<Values<S>>
@@ -115,7 +118,7 @@ export class Records<S extends Shape> {
   /** Drops what has outlived its days. */
   tidy(db: Db, at: number) {
     const { days } = this.options
-    if (days) db.run(sql`DELETE FROM ${this.table} WHERE createTime < ${localTime(at - days * 86_400_000, 'UTC')}`)
+    if (days) db.run(sql`DELETE FROM ${this.table} WHERE updateTime < ${localTime(at - days * 86_400_000, 'UTC')}`)
   }
 
   private conditions(owner: Owner, where: Sql | Match<S>) {
@@ -316,7 +319,7 @@ export class Records<S extends Shape> {
   }
 }
 
-/** Declares a kind of record. */
+/** Declares a kind of record. Those that devices keep a copy of are called as in `DataType` (core/change.ts). */
 export function records<const S extends Shape>(kind: string, fields: S, options: Options<S> = {}) {
   // a module that is edited while the server runs declares its kinds again
   if (kinds.has(kind) && !import.meta.hot) throw new Error(`Two kinds of records are called "${kind}"`)

@@ -6,13 +6,18 @@ self.addEventListener('install', event => {
   event.waitUntil(keepFiles().then(() => self.skipWaiting()))
 })
 
+/** Three at a time: quickly, and with room left for what the user does meanwhile. */
 async function keepFiles() {
   const cache = await caches.open(version)
-  for (const file of files) {
-    // hashed files never change: one that an older release brought is taken from there
-    const kept = file.startsWith('/assets/') && (await caches.match(file))
-    await (kept ? cache.put(file, kept) : cache.add(file))
+  const waiting = files.values()
+  const keep = async () => {
+    for (const file of waiting) {
+      // hashed files never change: one that an older release brought is taken from there
+      const kept = file.startsWith('/assets/') && (await caches.match(file))
+      await (kept ? cache.put(file, kept) : cache.add(file))
+    }
   }
+  await Promise.all([keep(), keep(), keep()])
 }
 
 self.addEventListener('activate', event => {

@@ -2,14 +2,22 @@ import { expect, test } from 'vitest'
 import { fieldsOf } from '#core/value'
 import type { Endpoint } from '@/marlo/api/table'
 import { createServer } from '../../server/app'
-import { later, uncalled } from './later'
+import { later } from './later'
 
-// The app's API objects are tables, so a test can read them: it walks them all and asks the server for each call.
+// The app's API objects are tables, so a test can read them: it walks them all and asks the server for each call that
+// the app makes.
 
 const modules = import.meta.glob<object>(
   ['../../app/marlo/api/*/*.ts', '!../../app/marlo/api/tallora/index.ts', '!**/*.test.ts'],
   { eager: true },
 )
+
+const sources = import.meta.glob<string>(
+  ['../../app/**/*.{ts,vue}', '!../../app/marlo/api/*/*.ts', '!**/*.test.ts', '!../../app/components.d.ts'],
+  { eager: true, query: '?raw', import: 'default' },
+)
+/** The calls that a page, a store or a service makes: 'MemoApi.getMemoList'. */
+const made = new Set(Object.values(sources).flatMap(source => source.match(/\b\w+Api(\.\w+)+/g) ?? []))
 
 /** 'MemoApi.getMemoList' and all its fellows; what runs on the device alone has no endpoint. */
 function endpointsOf(value: unknown, name: string): [string, Endpoint][] {
@@ -28,11 +36,10 @@ test('the server answers every call that the app makes', async () => {
     endpointsOf(named, ''),
   )
   const open = new Set(Object.values(later).flat())
-  const unused = new Set(uncalled)
   const missing: string[] = []
   const done: string[] = []
   for (const [name, endpoint] of calls) {
-    if (unused.has(name)) continue
+    if (!made.has(name) && !open.has(name)) continue
     const answered = await answers(endpoint)
     if (answered && open.has(name)) done.push(name)
     if (!answered && !open.has(name)) missing.push(`${name}: ${endpoint.http} ${endpoint.path}`)
@@ -43,7 +50,7 @@ test('the server answers every call that the app makes', async () => {
   expect.soft(missing, 'the server has no answer to these').toEqual([])
   expect.soft(done, 'the server answers these now: take them off the list in later.ts').toEqual([])
   expect(
-    [...open, ...unused].filter(name => !known.has(name)),
-    'the lists name calls that no table has',
+    [...open].filter(name => !known.has(name)),
+    'the list names calls that no table has',
   ).toEqual([])
 })

@@ -3,10 +3,18 @@ import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 const size = 32
 const cost = { N: 16_384, r: 8, p: 5 }
 
-const derive = (password: string, salt: Buffer) =>
-  new Promise<Buffer>((resolve, reject) =>
-    scrypt(password.normalize(), salt, size, cost, (error, hash) => (error ? reject(error) : resolve(hash))),
+let last: Promise<unknown> = Promise.resolve()
+/** One at a time: it takes long, and the few threads that do it read the app's files too. */
+function derive(password: string, salt: Buffer) {
+  const hash = last.then(
+    () =>
+      new Promise<Buffer>((resolve, reject) =>
+        scrypt(password.normalize(), salt, size, cost, (error, hash) => (error ? reject(error) : resolve(hash))),
+      ),
   )
+  last = hash.catch(() => {})
+  return hash
+}
 
 export async function hashPassword(password: string) {
   const salt = randomBytes(16)

@@ -1,4 +1,5 @@
 import { isMobile, type User } from '#core/session'
+import { textOf } from '#core/value'
 import { Field, flag, text, whole, within } from '../fields'
 import type { Owner } from '../owner'
 import { type Row, records } from '../records'
@@ -42,12 +43,12 @@ export const aboutUser = ({
   password: password && '******',
 })
 
-export const mobile = new Field<string>('TEXT', value => [String(value)].find(isMobile), '').named('手机号')
+export const mobile = new Field<string>('TEXT', value => [textOf(value)].find(isMobile), '').named('手机号')
 export const code = text(6).named('验证码').required
 export const newPassword = new Field<string>(
   'TEXT',
   value => {
-    const password = String(value)
+    const password = textOf(value)
     return password.length < 4 || password.length > 16 ? refuse('请输入 4-16 位密码') : password
   },
   '',

@@ -1,9 +1,11 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { type Session, smsScenes, type User } from '#core/session'
 import { outboxOf } from '../member/codes'
+import { hashPassword } from '../member/passwords'
 import { callerOf, startServer } from '../testing'
 
 const minute = 60_000
@@ -59,6 +61,7 @@ test.each([
   ['register', { password: '123' }, '请输入 4-16 位密码'],
   ['register', { mobile: '12345678901', password: '1234' }, '手机号不正确'],
   ['register', { mobile: '', password: '1234' }, '请填写手机号'],
+  ['register', { password: { toString: 1 } }, '请输入 4-16 位密码'],
   ['login', { password: 'wrong' }, '手机号或密码不正确'],
   ['login', { password: '' }, '请填写密码'],
   ['sms-login', { code: '123456' }, '验证码已失效，请重新获取'],
@@ -94,6 +97,22 @@ test('a code works once, for its number and scene, for five minutes and five tri
   const guessed = await codeFor('smsLogin')
   for (let i = 0; i < 5; i++) await smsLogin(wrong(guessed))
   expect((await smsLogin(guessed)).msg).toBe('验证码已失效，请重新获取')
+})
+
+test('a code outlives a restart, also where the number got its first one days ago', async () => {
+  await codeFor('smsLogin')
+  now += 72 * hour
+  const code = await codeFor('smsLogin')
+  const restarted = await startServer({ dataDir, clock: () => now })
+  expect((await restarted.call('POST /member/auth/sms-login', { mobile, code })).code).toBe(0)
+})
+
+test('while people sign in, the app can still be read', async () => {
+  let hashed = 0
+  const hashes = Array.from({ length: 5 }, () => hashPassword('1234').then(() => hashed++))
+  await readFile(import.meta.filename)
+  expect(hashed).toBe(0)
+  await Promise.all(hashes)
 })
 
 test('the first sign-in by code takes the number back from whoever registered it', async () => {

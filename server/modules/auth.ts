@@ -6,7 +6,7 @@ import { endOtherSessions, endSession, renewSession, startSession } from '../mem
 import { countTry } from '../member/tries'
 import { code, mobile, newPassword, users, userWith } from '../member/users'
 import type { Owner } from '../owner'
-import { Refusal, refuse } from '../refusal'
+import { refuse } from '../refusal'
 import { routes } from '../routes'
 
 const defaultNickname = '澄序记用户'
@@ -18,19 +18,18 @@ function countSignIn(house: Owner, address: string, mobile: string) {
 }
 
 /** Nobody can vouch for people who come this way: that takes an outside service. */
-const unsupported = { open: true, run: () => refuse('暂不支持这种登录方式，请用手机号登录') } as const
+export const unsupported = { open: true, run: () => refuse('暂不支持这种登录方式，请用手机号登录') } as const
 
 export default routes('/member/auth', {
   'POST /register': {
     open: true,
     body: { mobile: mobile.required, password: newPassword, nickname: text(30).named('昵称').or(defaultNickname) },
     prepare: async ({ house, address, body: { mobile, nickname, password } }) => {
+      const succeeded = countTry(house, `from ${address}`, 50)
       const hash = await hashPassword(password)
       return () => {
-        if (userWith(house, mobile)) {
-          countTry(house, `from ${address}`, 50)
-          throw new Refusal('该手机号已注册，请直接登录', 400, true)
-        }
+        if (userWith(house, mobile)) refuse('该手机号已注册，请直接登录')
+        succeeded()
         return startSession(house, users.create(house, { mobile, nickname, password: hash }))
       }
     },

@@ -1,6 +1,7 @@
 import { useCode } from '../member/codes'
 import { hashPassword } from '../member/passwords'
 import { endOtherSessions } from '../member/sessions'
+import { countTry } from '../member/tries'
 import { aboutUser, code, mobile, newPassword, users, userWith } from '../member/users'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
@@ -38,10 +39,12 @@ export default routes('/member/user', {
   'PUT /reset-password': {
     open: true,
     body: { mobile: mobile.required, code, password: newPassword },
-    prepare: async ({ user, house, session, body }) => {
+    prepare: async ({ user, house, address, session, body }) => {
+      const succeeded = countTry(house, `from ${address}`, 50)
       const password = await hashPassword(body.password)
       return () => {
         useCode(house, body.mobile, 'resetPassword', body.code)
+        succeeded()
         const { id } = userWith(house, body.mobile) ?? refuse('验证码不正确')
         endOtherSessions(house, id, user?.id === id ? session : 0)
         return !!users.update(house, id, { password, proven: true })

@@ -4,7 +4,7 @@
 //   moveMemo:    put('/tallora/memo/move', { query: ['id', 'folder'] })                     moveMemo(5, 'work')
 //   deleteMemo:  del('/tallora/memo/delete?id=<id>', { toast: '删除成功' })                  deleteMemo(5)
 //
-// A method takes the values of its path, then its query, then its body, and last, for whoever needs them, CallOptions.
+// A method takes the values of its path, then those of its query or body, and last, for whoever needs them, CallOptions.
 //
 // Only function declarations here: the request client itself stands on a table (the user's record), which may be
 // built before this module has run.
@@ -14,18 +14,19 @@ import { request } from '@/marlo/request'
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
-/** What a call sends: a record of some type, or values by name (a name ending in "?" may be left out). */
-type Sent = ((value: never) => unknown) | readonly string[]
+/** What a caller gives: a record of some type, or values by name (a name ending in "?" may be left out). */
+type Given = ((value: never) => unknown) | readonly string[]
 
-interface Entry<Query extends Sent, Body extends Sent, Reply> {
-  query?: Query
-  body?: Body
-  /** Values that go along with every call, in its body if it has one; those that the caller gives count instead. */
-  fixed?: Fields
+interface Entry<G extends Given, Reply> {
+  /** A call sends a query or a body. */
+  query?: G
+  body?: G
+  /** What goes out, where it isn't just what the caller gave: with defaults, or in another form. */
+  sends?: (given: Fields) => Fields
   reply?: (value: Reply) => Reply
   /** Text of the loading indicator; `true` shows it without a text of its own, `false` not at all. */
   loading?: string | boolean
-  /** Text of the toast after a success, or how it follows from what is sent; `true` takes the default text. */
+  /** Text of the toast after a success, or how it follows from what is sent; `true` takes the default one, none. */
   toast?: string | true | ((sent: Fields) => string)
   /** Shows no errors. */
   silent?: true
@@ -39,16 +40,16 @@ interface Entry<Query extends Sent, Body extends Sent, Reply> {
 export interface Endpoint {
   http: Method
   path: string
-  auth?: boolean
+  auth?: boolean | undefined
 }
 
 type PathValues<Path extends string> = Path extends `${string}<${string}>${infer Rest}` ? [Id, ...PathValues<Rest>] : []
 type Named<Names> = Names extends readonly [infer First extends string, ...infer Rest]
   ? [...(First extends `${string}?` ? [value?: unknown] : [value: unknown]), ...Named<Rest>]
   : []
-type Values<S> = S extends readonly string[]
-  ? Named<S>
-  : S extends (value: infer Value) => unknown
+type Values<G> = G extends readonly string[]
+  ? Named<G>
+  : G extends (value: infer Value) => unknown
     ? Partial<Value> extends Value
       ? [record?: Value]
       : [record: Value]
@@ -68,22 +69,8 @@ export function fields(value: Fields): Fields {
   return value
 }
 
-const countOf = (sent: Sent) => (typeof sent === 'function' ? 1 : sent.length)
-
-function collect(sent: Sent, values: unknown[]) {
-  if (typeof sent === 'function') return values[0] as Fields | undefined
-  return Object.fromEntries(
-    sent.map((name, i) => [name.replace('?', ''), values[i]]).filter(([, value]) => value !== undefined),
-  )
-}
-
-function define<Path extends string, Query extends Sent, Body extends Sent, Reply>(
-  http: Method,
-  path: Path,
-  entry: Entry<Query, Body, Reply>,
-) {
-  const { query, body, fixed, loading, toast, silent, auth, token, timeout } = entry
-  const names = path.match(/<[^>]+>/g) ?? []
+function define<Path extends string, G extends Given, Reply>(http: Method, path: Path, entry: Entry<G, Reply>) {
+  const { query, body, sends, loading, toast, silent, auth, token, timeout } = entry
   const custom: Partial<Custom> = {}
   if (loading !== undefined) custom.showLoading = loading !== false
   if (typeof loading === 'string') custom.loadingMsg = loading
@@ -92,55 +79,58 @@ function define<Path extends string, Query extends Sent, Body extends Sent, Repl
   if (silent) custom.showError = false
   if (token === false) custom.isToken = false
   if (timeout) custom.timeout = timeout
-  const endpoint: Endpoint = auth === undefined ? { http, path } : { http, path, auth }
+  const endpoint: Endpoint = { http, path, auth }
 
   const call = (...values: unknown[]) => {
-    // <id> goes in as it is; <word:text> was typed by a person
-    const url = names.reduce<string>((text, name) => {
-      const value = String(values.shift() ?? '')
-      return text.replace(name, () => (name.endsWith(':text>') ? encodeURIComponent(value) : value))
-    }, path)
-    const params = query && collect(query, values.splice(0, countOf(query)))
-    const data = body && collect(body, values.splice(0, countOf(body)))
+    const url = path.replace(/<\w+>/g, () => String(values.shift() ?? ''))
+    const given = take(query ?? body, values)
+    const sent = sends ? sends(given ?? {}) : given
     return request<Reply>({
       url,
       method: http,
-      ...(params || (fixed && !body) ? { params: body ? params : { ...fixed, ...params } } : {}),
-      ...(data || (fixed && body) ? { data: fixed ? { ...fixed, ...data } : data } : {}),
+      [body ? 'data' : 'params']: sent,
       custom: {
         ...custom,
-        ...(typeof toast === 'function' && { successMsg: toast({ ...params, ...data }) }),
+        ...(typeof toast === 'function' && { successMsg: toast(sent ?? {}) }),
         auth: endpoint.auth ?? false,
       },
       options: values[0] as CallOptions | undefined,
     })
   }
-  return Object.assign(call, { endpoint }) as Call<[...PathValues<Path>, ...Values<Query>, ...Values<Body>], Reply>
+  return Object.assign(call, { endpoint }) as Call<[...PathValues<Path>, ...Values<G>], Reply>
+}
+
+/** Takes off the front of a caller's values what belongs to the query or the body. */
+function take(given: Given = [], values: unknown[]) {
+  if (typeof given === 'function') return values.shift() as Fields | undefined
+  if (!given.length) return undefined
+  const pairs = given.map(name => [name.replace('?', ''), values.shift()])
+  return Object.fromEntries(pairs.filter(([, value]) => value !== undefined)) as Fields
 }
 
 type None = readonly []
 
-export function get<const P extends string, const Q extends Sent = None, R = unknown>(
+export function get<const P extends string, const G extends Given = None, R = unknown>(
   path: P,
-  entry: Entry<Q, None, R> = {},
+  entry: Entry<G, R> = {},
 ) {
   return define('GET', path, entry)
 }
-export function post<const P extends string, const Q extends Sent = None, const B extends Sent = None, R = unknown>(
+export function post<const P extends string, const G extends Given = None, R = unknown>(
   path: P,
-  entry: Entry<Q, B, R> = {},
+  entry: Entry<G, R> = {},
 ) {
   return define('POST', path, entry)
 }
-export function put<const P extends string, const Q extends Sent = None, const B extends Sent = None, R = unknown>(
+export function put<const P extends string, const G extends Given = None, R = unknown>(
   path: P,
-  entry: Entry<Q, B, R> = {},
+  entry: Entry<G, R> = {},
 ) {
   return define('PUT', path, entry)
 }
-export function del<const P extends string, const Q extends Sent = None, const B extends Sent = None, R = unknown>(
+export function del<const P extends string, const G extends Given = None, R = unknown>(
   path: P,
-  entry: Entry<Q, B, R> = {},
+  entry: Entry<G, R> = {},
 ) {
   return define('DELETE', path, entry)
 }

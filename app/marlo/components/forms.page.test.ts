@@ -1,7 +1,9 @@
-import { flushPromises, mount } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, reactive } from 'vue'
+import { today } from '@/marlo/helper/today'
 import MChips from './m-chips/m-chips.vue'
+import MFormDate from './m-form-date/m-form-date.vue'
 import MFormNumber from './m-form-number/m-form-number.vue'
 import MMonthGrid from './m-month-grid/m-month-grid.vue'
 import MPictureTiles from './m-picture-tiles/m-picture-tiles.vue'
@@ -13,10 +15,12 @@ vi.mock('@/phone/pictures', () => ({ pickPictures: phone.pickPictures }))
 vi.mock('@/phone/feedback', () => ({ toast: phone.toast }))
 vi.mock('@/marlo/api/infra/file', () => ({ FileApi: { uploadFile: phone.uploadFile } }))
 
+enableAutoUnmount(afterEach)
+
 /** A page with one control, bound to `form.value`. */
 function page(template: string, value: unknown) {
   const form = reactive({ value })
-  const components = { MChips, MFormNumber, MMonthGrid, MPictureTiles, MSheet, MTagEditor }
+  const components = { MChips, MFormDate, MFormNumber, MMonthGrid, MPictureTiles, MSheet, MTagEditor }
   const view = mount(defineComponent({ components, template, setup: () => ({ form }) }), { attachTo: document.body })
   const press = (name: string) => {
     const button = view
@@ -81,6 +85,26 @@ test('pictures: never more than nine, and what could not be uploaded is told and
   expect(press('添加图片')).toBeUndefined()
 })
 
+test('a day can be chosen while the one that it must follow is still missing', async () => {
+  const { form, press } = page(
+    '<m-form-date v-model="form.value" label="结束日期" min="" max="2027-12-31" />',
+    '2027-01-05',
+  )
+  await press('2027-01-05')
+  await flushPromises()
+  document.querySelector<HTMLElement>('[role="dialog"] .van-button')?.click()
+  await flushPromises()
+  expect(form.value).toBe('2027-01-05')
+})
+
+test('a month that stays open over midnight marks the new day', async () => {
+  today.value = '2027-01-01'
+  const view = mount(MMonthGrid)
+  today.value = '2027-01-02'
+  await flushPromises()
+  expect(view.get('[aria-current="date"]').text()).toBe('2')
+})
+
 test('a month turns without moving the chosen day, and tells every tap', async () => {
   const onPick = vi.fn()
   const view = mount(MMonthGrid, { props: { modelValue: '2027-01-31', onPick } })
@@ -99,7 +123,7 @@ test('a sheet closes by its mask, mark, button and Escape, but not while it is b
   const ways = {
     mask: () => find('.van-overlay')?.click(),
     mark: () => find('[aria-label="关闭"]')?.click(),
-    button: () => find('footer button')?.click(),
+    button: () => find('.van-button')?.click(),
     escape: () => find('[role="dialog"]')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })),
   }
   const left: Record<string, boolean[]> = {}

@@ -27,8 +27,9 @@ export const asideKey = (user: Id, key = '') => `aside:${user}:${key}`
 function exchangeStorage(former: Id, user: Id) {
   const personal = storage.keys().filter(key => !keysOfDevice.has(key) && !key.startsWith('aside:'))
   const move = (from: string, to: string) => {
-    storage.set(to, storage.get(from))
-    storage.remove(from)
+    const value = storage.get(from)
+    storage.remove(from) // first: there may be no room for it twice
+    storage.set(to, value)
   }
   personal.filter(isCache).forEach(storage.remove) // the server has all of it
   for (const key of personal) if (!isCache(key)) move(key, asideKey(former, key))

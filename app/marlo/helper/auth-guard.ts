@@ -1,6 +1,7 @@
 // Decides whether the stored session may be used, and sends the user to the login page when it may not.
 import { UserApi } from '@/marlo/api/member/user'
 import { useUserStore } from '@/marlo/store/user'
+import { toast } from '@/phone/feedback'
 import { pages, relaunch, switchTab } from '@/phone/nav'
 import { networkType } from '@/phone/network'
 import { expiryState, isGuest, renewSession, storedToken } from './session'
@@ -22,27 +23,41 @@ interface Options {
 export async function checkSession({ verifyWithServer = false }: Options = {}) {
   if (!storedToken() || isGuest()) return clearSession()
   const expiry = expiryState()
-  if (expiry === 'expired' && (await renewSession()) === 'refused') return clearSession()
-  if ((verifyWithServer || expiry === 'unknown') && !(await isKnownToServer())) return clearSession()
-  useUserStore().isLogin = true
-  return true
+  if (verifyWithServer || expiry !== 'fresh') await soon(hearServer(verifyWithServer || expiry === 'unknown'))
+  const isSignedIn = storedToken() !== ''
+  useUserStore().isLogin = isSignedIn
+  return isSignedIn
 }
 
-let asking: Promise<boolean> | undefined
+/** Lets the server end the session, by refusing its renewal or by no longer knowing its user. */
+async function hearServer(isAsked: boolean) {
+  if ((await networkType()) === 'none') return
+  const renewal = expiryState() === 'expired' ? await renewSession() : 'renewed'
+  if (renewal === 'refused') {
+    clearSession()
+    toast('您的登陆已过期')
+  }
+  if (renewal === 'renewed' && isAsked) await (asking ??= askForUser())
+}
+
+let asking: Promise<void> | undefined
 /** One question for all pages that ask at the same moment. */
-function isKnownToServer() {
-  asking ??= askServer().finally(() => {
-    asking = undefined
-  })
-  return asking
+async function askForUser() {
+  const token = storedToken()
+  const reply = await UserApi.getUserInfo({ silent: true, timeout: 5000 })
+  asking = undefined
+  if (!reply || reply.code !== 0) return // the request client has seen to a 401
+  if (reply.data) useUserStore().userInfo = reply.data
+  else if (token === storedToken()) clearSession()
 }
 
-async function askServer() {
-  if ((await networkType()) === 'none') return true
-  const reply = await UserApi.getUserInfo({ silent: true, timeout: 5000 })
-  if (!reply) return true
-  if (reply.code === 0 && reply.data) useUserStore().userInfo = reply.data
-  return reply.code !== 401 && (reply.code !== 0 || Boolean(reply.data))
+const patience = 3000
+let silentUntil = 0
+/** Waits, but not for long; and after a silence not at all for a while: in a tunnel, pages open all the same. */
+async function soon(answer: Promise<void>) {
+  if (Date.now() < silentUntil) return
+  const silence = new Promise<true>(resolve => setTimeout(resolve, patience, true))
+  if (await Promise.race([answer, silence])) silentUntil = Date.now() + 30_000
 }
 
 /** Ends the session; answers false, as every check that ends here does. */

@@ -1,9 +1,9 @@
 import { onScopeDispose, ref } from 'vue'
 import { loading, toast } from '@/phone/feedback'
 import { onLoad } from '@/phone/hooks'
-import { back } from '@/phone/nav'
 import { useBusy } from './busy'
 import type { PageState } from './guarded'
+import { leavePage } from './leave'
 
 interface EditPage {
   /** Fetches the record and fills the form with it; answers nothing when there is none. */
@@ -25,7 +25,7 @@ interface EditPage {
  * A page that makes a record, or changes the one whose id its address names: the form is filled first, a record that
  * hasn't come can't be overwritten, and one save runs at a time. `id` is '' for a new record.
  */
-export function useEditPage({ load, problem, save, leave = back, pause = 500, ...texts }: EditPage) {
+export function useEditPage({ load, problem, save, leave = leavePage, pause = 500, ...texts }: EditPage) {
   const id = ref('')
   const state = ref<PageState>('ready')
   let isOpen = true

@@ -7,9 +7,16 @@ import { useEditPage } from './edit'
 import { useGuardedPage } from './guarded'
 import { usePagedList } from './paged'
 
-const phone = vi.hoisted(() => ({ requireLogin: vi.fn(), back: vi.fn(), toast: vi.fn(), dialog: vi.fn() }))
+const phone = vi.hoisted(() => ({
+  requireLogin: vi.fn(),
+  back: vi.fn(),
+  switchTab: vi.fn(),
+  pages: vi.fn(),
+  toast: vi.fn(),
+  dialog: vi.fn(),
+}))
 vi.mock('@/marlo/helper/auth-guard', () => ({ requireLogin: phone.requireLogin }))
-vi.mock('@/phone/nav', () => ({ back: phone.back }))
+vi.mock('@/phone/nav', () => ({ back: phone.back, switchTab: phone.switchTab, pages: phone.pages }))
 vi.mock('@/phone/feedback', () => ({
   toast: phone.toast,
   dialog: phone.dialog,
@@ -44,6 +51,7 @@ beforeEach(() => {
   vi.resetAllMocks()
   vi.useFakeTimers()
   phone.requireLogin.mockResolvedValue(true)
+  phone.pages.mockReturnValue(['/pages/memo/list', '/pages/memo/edit'])
 })
 
 test('a guarded page asks on every show, and loads when the user is signed in and the page no longer fresh', async () => {
@@ -105,6 +113,14 @@ test.each([
   expect([phone.back.mock.calls.length, isSaving.value]).toEqual([0, false])
 })
 
+test('an edit page that was opened by its address alone still leaves', async () => {
+  phone.pages.mockReturnValue(['/pages/memo/edit'])
+  const { submit } = open('/pages/memo/edit', () => useEditPage({ load: () => ({}), save: () => ({}) }))
+  void submit()
+  await vi.runAllTimersAsync()
+  expect([phone.switchTab.mock.calls, phone.back.mock.calls]).toEqual([[['/pages/index/apps']], []])
+})
+
 test('a page closed right after saving takes no other page with it', async () => {
   const { submit, close } = open('/pages/memo/edit', () => useEditPage({ load: () => ({}), save: () => ({}) }))
   void submit()
@@ -116,14 +132,14 @@ test('a page closed right after saving takes no other page with it', async () =>
 
 test('a paged list grows to its end, asks again for a page that failed, and heeds only the newest question', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const stored = [1, 2, 3, 4, 5]
+  const stored = [1, 2, 3, 4, 5].map(id => ({ id }))
   const fetch = vi.fn(async ({ pageNo, pageSize }: { pageNo: number; pageSize: number }) => ({
     code: 0,
     msg: '',
     data: { list: stored.slice((pageNo - 1) * pageSize, pageNo * pageSize), total: stored.length },
   }))
   const { rows, state, refresh, restart, more, page } = open('/pages/goods/list', () =>
-    usePagedList(fetch, { pageSize: 2 }),
+    usePagedList(fetch, ({ id }) => id, { pageSize: 2 }),
   )
   await refresh()
   expect([rows.value, state.value]).toEqual([[1, 2], 'more'])
@@ -134,7 +150,7 @@ test('a paged list grows to its end, asks again for a page that failed, and heed
   expect([rows.value, state.value]).toEqual([[1, 2], 'error'])
   await more()
   await more()
-  expect([rows.value, state.value]).toEqual([stored, 'end'])
+  expect([rows.value, state.value]).toEqual([[1, 2, 3, 4, 5], 'end'])
   await more()
   expect(fetch.mock.calls.map(([{ pageNo }]) => pageNo)).toEqual([1, 2, 2, 3])
 
@@ -144,7 +160,7 @@ test('a paged list grows to its end, asks again for a page that failed, and heed
   const second = restart()
   expect(rows.value).toEqual([])
   await second
-  slow.answer({ code: 0, msg: '', data: { list: [9], total: 1 } })
+  slow.answer({ code: 0, msg: '', data: { list: [{ id: 9 }], total: 1 } })
   await first
   expect(rows.value).toEqual([1, 2])
 })

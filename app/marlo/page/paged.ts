@@ -1,19 +1,21 @@
 import type { Ref } from 'vue'
 import { ref } from 'vue'
-import type { Envelope, Paged } from '#core/value'
+import type { Envelope, Fields } from '#core/value'
+import { fieldsOf, rowsOf, toNumber } from '#core/value'
 import { onReachBottom } from '@/phone/hooks'
 
-interface PageQuery {
-  pageNo: number
-  pageSize: number
-}
+// a type, not an interface: calls take it as an open record
+type PageQuery = { pageNo: number; pageSize: number }
 
 /**
  * A list that grows as the user scrolls. It asks for nothing by itself: the page calls `refresh` when it opens.
  * An answer that comes after a newer question is dropped.
+ *
+ *   usePagedList(page => MemoApi.getMemoList({ ...filter, ...page }), normalizeMemo)
  */
 export function usePagedList<Row>(
-  fetch: (page: PageQuery) => Promise<Envelope<Paged<Row>> | false>,
+  fetch: (page: PageQuery) => Promise<Envelope | false>,
+  clean: (record: Fields) => Row,
   { pageSize = 10 } = {},
 ) {
   const rows = ref([]) as Ref<Row[]>
@@ -35,9 +37,9 @@ export function usePagedList<Row>(
       state.value = 'error'
       return
     }
-    const { list } = reply.data
+    const list = rowsOf(reply.data).map(record => clean(fieldsOf(record)))
     rows.value = pageNo === 1 ? list : [...rows.value, ...list]
-    total.value = reply.data.total
+    total.value = toNumber(fieldsOf(reply.data).total)
     state.value = list.length && rows.value.length < total.value ? 'more' : 'end'
   }
 

@@ -7,9 +7,10 @@ export function writeQuery(params: Fields = {}) {
   const pairs = Object.entries(params).flatMap(([key, value]) =>
     (Array.isArray(value) ? value : [value])
       .filter(each => each !== undefined && each !== null)
-      .map(each => `${encodeURIComponent(key)}=${encodeURIComponent(textOf(each))}`),
+      .map(each => [key, textOf(each)]),
   )
-  return pairs.join('&')
+  // the app's pages read a blank only in this form, the server in both
+  return String(new URLSearchParams(pairs)).replaceAll('+', '%20')
 }
 
 export function addQuery(url: string, params?: Fields) {

@@ -69,6 +69,7 @@ describe('a token that ran out', () => {
     signIn()
     serve(({ url }) => (url.includes('refresh-token') ? 'silence' : dead))
     expect(await api.read()).toMatchObject({ code: 401 })
+    expect(await checkSession({ verifyWithServer: true })).toBe(true)
     expect(storage.get('token')).toBe('old')
 
     serve(() => dead)
@@ -125,6 +126,14 @@ test.each<[what: string, answer: Answer, isSignedIn: boolean]>([
   expect(storage.get('token')).toBe(isSignedIn ? 'old' : undefined)
 })
 
+test('who comes back after a month is told why he has to sign in', async () => {
+  signIn()
+  storage.set('token-expire-time', 1)
+  serve(() => dead)
+  expect(await checkSession()).toBe(false)
+  expect(layers.toast?.text).toBe('您的登陆已过期')
+})
+
 test.each([
   [{ code: 1, msg: '标题不能为空' }, '标题不能为空'],
   [{ code: 1, msg: '' }, '服务器开小差啦,请稍后再试~'],
@@ -136,8 +145,16 @@ test.each([
 })
 
 test('queries', () => {
-  const params = { word: '明天 & 后天', none: undefined, nothing: null, empty: '', ids: [1, 2], where: { a: 1 } }
+  const params = {
+    word: '明天 & 后天',
+    none: undefined,
+    nothing: null,
+    empty: '',
+    ids: [1, 2],
+    where: { a: 1 },
+    half: '😊'[0],
+  }
   expect(writeQuery(params)).toBe(
-    `word=${encodeURIComponent('明天 & 后天')}&empty=&ids=1&ids=2&where=${encodeURIComponent('{"a":1}')}`,
+    `word=${encodeURIComponent('明天 & 后天')}&empty=&ids=1&ids=2&where=${encodeURIComponent('{"a":1}')}&half=%EF%BF%BD`,
   )
 })

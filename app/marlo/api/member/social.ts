@@ -9,7 +9,10 @@ export const SocialUserApi = {
   }),
   socialUnbind: del('/member/social-user/unbind', { body: ['type', 'openid'], loading: false }),
   getSubscribeTemplateList: get('/member/social-user/get-subscribe-template-list', { loading: false, silent: true }),
-  getWxaQrcode: post('/member/social-user/wxa-qrcode', { body: ['path', 'scene'], fixed: { checkPath: false } }),
+  getWxaQrcode: post('/member/social-user/wxa-qrcode', {
+    body: ['path', 'scene'],
+    sends: given => ({ ...given, checkPath: false }),
+  }),
 }
 
 export default SocialUserApi

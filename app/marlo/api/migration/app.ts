@@ -1,14 +1,9 @@
-import type { Id } from '#core/value'
-import type { CallOptions } from '@/marlo/request'
+import { listOf } from '#core/value'
 import { get } from '../table'
-
-const rooms = get('app/mplive/getRoomList', { query: ['ids'] })
 
 export const MpLiveApi = {
   mplive: {
-    getRoomList: Object.assign((ids: Id[], options?: CallOptions) => rooms(ids.join(','), options), {
-      endpoint: rooms.endpoint,
-    }),
+    getRoomList: get('app/mplive/getRoomList', { query: ['ids'], sends: ({ ids }) => ({ ids: listOf(ids).join() }) }),
     getMpLink: get('app/mplive/getMpLink'),
   },
 }

@@ -1,4 +1,4 @@
-import type { Envelope, Fields, Id } from '#core/value'
+import type { Envelope, Fields } from '#core/value'
 import { isRecord } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { del, fields, get, post, productApi, put } from '../table'
@@ -6,13 +6,12 @@ import { ExportApi } from './export'
 
 const create = { body: fields, toast: '记账成功' }
 
-/** A report that is asked for by a query, or by year and month. */
-function monthly(path: `/${string}`) {
-  const report = get(path, { query: fields, loading: '加载中...' })
-  const call = (period: Fields | Id, month?: Id, options?: CallOptions) =>
-    report(isRecord(period) ? period : { year: period, month }, options)
-  return Object.assign(call, { endpoint: report.endpoint })
-}
+/** A report is asked for by year and month, or by a query in place of the year. */
+const monthly = {
+  query: ['year', 'month?'],
+  sends: ({ year, month }: Fields) => (isRecord(year) ? year : { year, month }),
+  loading: '加载中...',
+} as const
 
 /** Entries, reports, budgets, categories and wallets. */
 export const AccountApi = productApi({
@@ -24,8 +23,8 @@ export const AccountApi = productApi({
   deleteAccount: del('/tallora/account/delete?id=<id>', { toast: '删除成功' }),
   getAccountStats: get('/tallora/account/report/statistics', { query: fields, loading: '加载中...' }),
   getCategoryStats: get('/tallora/account/report/category', { query: fields, loading: '加载中...' }),
-  getMonthlyReport: monthly('/tallora/account/report/monthly'),
-  getBudgetExecution: monthly('/tallora/account/report/budget'),
+  getMonthlyReport: get('/tallora/account/report/monthly', monthly),
+  getBudgetExecution: get('/tallora/account/report/budget', monthly),
   getBudget: get('/tallora/account/budget/get?id=<id>'),
   createBudget: post('/tallora/account/budget/create', { body: fields, toast: '创建成功' }),
   updateBudget: put('/tallora/account/budget/update', { body: fields, toast: '更新成功' }),
@@ -38,7 +37,7 @@ export const AccountApi = productApi({
   getOverBudgets: get('/tallora/account/budget/over-budget-list'),
   getNearBudgetLimit: get('/tallora/account/budget/near-limit-list', {
     query: ['threshold?'],
-    fixed: { threshold: 80 },
+    sends: given => ({ threshold: 80, ...given }),
   }),
   checkBudgetStatus: get('/tallora/account/budget/over-budget-list'),
   getBudgetsByCategory: get('/tallora/account/budget/category', { query: ['categoryId'] }),

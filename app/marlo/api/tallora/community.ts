@@ -11,7 +11,7 @@ export const CommunityApi = productApi({
   voteFeatureRequest: post('/tallora/feature-request/vote', { query: ['requestId', 'voteType'], toast: '投票成功' }),
   commentFeatureRequest: post('/tallora/feature-request/comment', {
     query: ['requestId', 'content', 'parentId?'],
-    fixed: { parentId: 0 },
+    sends: given => ({ parentId: 0, ...given }),
     toast: '评论成功',
   }),
   getFeatureRequestDetail: get('/tallora/feature-request/get', { query: ['id'], loading: '加载中...' }),

@@ -1,5 +1,6 @@
 import type { Envelope, Fields } from '#core/value'
-import { fieldsOf, rowsOf } from '#core/value'
+import { fieldsOf, joinList, rowsOf, toNumber } from '#core/value'
+import type { CallOptions } from '@/marlo/request'
 import { sendFile } from '@/marlo/request/direct'
 import { del, fields, get, post, productApi, put } from '../table'
 import { ExportApi } from './export'
@@ -10,11 +11,9 @@ interface MoodCount {
   percentage: number
 }
 
-const textOf = (value: unknown) => String(value ?? '').toLowerCase()
-
 /** The diaries that a computation on the device stands on; none when they can't be had. */
-async function diaries(filter?: Fields) {
-  const reply = await DiaryApi.getDiaryList(filter)
+async function diaries(filter?: Fields, options?: CallOptions) {
+  const reply = await DiaryApi.getDiaryList(filter, options)
   return reply && reply.code === 0 ? rowsOf(reply.data).map(fieldsOf) : []
 }
 
@@ -25,8 +24,8 @@ export const DiaryApi = productApi({
   updateDiary: put('/tallora/diary/update', { body: fields, toast: '更新成功' }),
   deleteDiary: del('/tallora/diary/delete?id=<id>', { toast: '删除成功' }),
   getTimeline: get('/tallora/diary/list', { query: fields, loading: '加载中...' }),
-  async getMoodStats(filter?: Fields): Promise<Envelope<MoodCount[]>> {
-    const moods = (await diaries(filter)).map(({ mood }) => Number(mood) || 0)
+  async getMoodStats(filter?: Fields, options?: CallOptions): Promise<Envelope<MoodCount[]>> {
+    const moods = (await diaries(filter, options)).map(({ mood }) => toNumber(mood))
     const data = [...new Set(moods)]
       .sort((a, b) => a - b)
       .map(mood => {
@@ -35,10 +34,10 @@ export const DiaryApi = productApi({
       })
     return { code: 0, msg: '', data }
   },
-  async searchDiary(keyword?: string): Promise<Envelope<Fields[]>> {
-    const word = textOf(keyword).trim()
-    const data = (await diaries()).filter(({ title, content, tags }) =>
-      [title, content, tags].some(text => textOf(text).includes(word)),
+  async searchDiary(keyword = '', options?: CallOptions): Promise<Envelope<Fields[]>> {
+    const word = keyword.trim().toLowerCase()
+    const data = (await diaries({}, options)).filter(({ title, content, tags }) =>
+      [title, content, tags].some(text => joinList(text).toLowerCase().includes(word)),
     )
     return { code: 0, msg: '', data }
   },

@@ -10,12 +10,7 @@ export const HabitApi = productApi({
   deleteHabit: del('/tallora/plugin/habit/delete?id=<id>', { toast: '删除成功' }),
   checkIn: post('/tallora/plugin/habit/checkin', {
     body: ['habitId', 'date?', 'remark?'],
-    fixed: {
-      get date() {
-        return new Date()
-      },
-      remark: '',
-    },
+    sends: given => ({ date: new Date(), remark: '', ...given }),
     toast: '打卡成功',
   }),
   /** Of one habit, or of all when none is named. */
@@ -23,11 +18,7 @@ export const HabitApi = productApi({
   getCheckInDates: get('/tallora/plugin/habit/checkins?id=<id>'),
   cancelCheckIn: post('/tallora/plugin/habit/checkin/cancel', {
     body: ['habitId', 'date?'],
-    fixed: {
-      get date() {
-        return new Date()
-      },
-    },
+    sends: given => ({ date: new Date(), ...given }),
     toast: '已取消打卡',
   }),
   updateHabitStatus: put('/tallora/plugin/habit/status?id=<id>&status=<status>', { toast: '状态更新成功' }),

@@ -1,11 +1,4 @@
-import type { Fields } from '#core/value'
-import type { CallOptions } from '@/marlo/request'
 import { fields, get, post, productApi, put } from '../table'
-
-const saveWizardProgress = post('/tallora/lifestage/wizard', {
-  body: fields,
-  toast: sent => (sent.isCompleted === true ? '向导已完成' : ''),
-})
 
 export const LifeStageApi = productApi({
   getCurrentProfile: get('/tallora/lifestage/profile', { loading: true }),
@@ -17,9 +10,15 @@ export const LifeStageApi = productApi({
     toast: '生命周期档案已归档',
   }),
   initiateTransition: post('/tallora/lifestage/transition', { body: fields, toast: '生命周期转换已发起' }),
-  saveWizardProgress,
-  completeWizard: (progress: Fields, options?: CallOptions) =>
-    saveWizardProgress({ ...progress, isCompleted: true }, options),
+  saveWizardProgress: post('/tallora/lifestage/wizard', {
+    body: fields,
+    toast: sent => (sent.isCompleted === true ? '向导已完成' : ''),
+  }),
+  completeWizard: post('/tallora/lifestage/wizard', {
+    body: fields,
+    sends: progress => ({ ...progress, isCompleted: true }),
+    toast: '向导已完成',
+  }),
   getTransitionHistory: get('/tallora/lifestage/transition/history', { loading: true }),
   getIncompleteTransitions: get('/tallora/lifestage/transition/incomplete', { loading: true }),
   getRecommendedModules: get('/tallora/lifestage/modules/recommended', { query: ['lifeStage'], loading: true }),

@@ -8,7 +8,7 @@ export const MoodApi = productApi({
   getMoodEntryList: get('/tallora/mood/list', { query: fields, loading: '加载中...' }),
   getMoodEntryByDate: get('/tallora/mood/by-date', { query: ['entryDate'] }),
   getTodayMoodEntries: get('/tallora/mood/today'),
-  getRecentMoodEntries: get('/tallora/mood/recent', { query: ['limit?'], fixed: { limit: 10 } }),
+  getRecentMoodEntries: get('/tallora/mood/recent', { query: ['limit?'], sends: given => ({ limit: 10, ...given }) }),
   getMoodEntryDetail: get('/tallora/mood/detail?id=<id>'),
 })
 

@@ -10,8 +10,14 @@ export const OnboardingApi = productApi({
   skipOnboarding: post('/tallora/onboarding/skip', { toast: '已跳过引导' }),
   resetOnboarding: post('/tallora/onboarding/reset', { toast: '引导已重置' }),
   getUndiscoveredFeatures: get('/tallora/onboarding/undiscovered'),
-  getMostUsedFeatures: get('/tallora/onboarding/most-used', { query: ['limit?'], fixed: { limit: 5 } }),
-  getRecentlyAccessedFeatures: get('/tallora/onboarding/recent-access', { query: ['limit?'], fixed: { limit: 5 } }),
+  getMostUsedFeatures: get('/tallora/onboarding/most-used', {
+    query: ['limit?'],
+    sends: given => ({ limit: 5, ...given }),
+  }),
+  getRecentlyAccessedFeatures: get('/tallora/onboarding/recent-access', {
+    query: ['limit?'],
+    sends: given => ({ limit: 5, ...given }),
+  }),
   markFeatureAsDiscovered: post('/tallora/onboarding/discover', { query: ['featureCode'] }),
   isOnboardingCompleted: get('/tallora/onboarding/completed'),
 })

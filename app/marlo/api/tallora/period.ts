@@ -1,7 +1,8 @@
+import type { Fields } from '#core/value'
 import { del, fields, get, post, productApi, put } from '../table'
 
 const create = { body: fields, toast: '创建成功' }
-const lately = { query: ['months?'], fixed: { months: 6 } } as const
+const lately = { query: ['months?'], sends: (given: Fields) => ({ months: 6, ...given }) } as const
 
 export const PeriodApi = productApi({
   getPeriodList: get('/tallora/period/list', { query: fields, loading: '加载中...' }),

@@ -3,9 +3,9 @@ import { fields, get, post, productApi } from '../table'
 export const QuickInputApi = productApi({
   parseInput: post('/tallora/quick-input/parse', { body: fields, loading: '解析中...' }),
   quickCreate: post('/tallora/quick-input/quick-create', { body: fields, loading: '创建中...', toast: '创建成功' }),
-  getSuggestions: get('/tallora/quick-input/suggestions?query=<query:text>', {
-    query: ['limit?'],
-    fixed: { limit: 10 },
+  getSuggestions: get('/tallora/quick-input/suggestions', {
+    query: ['query', 'limit?'],
+    sends: given => ({ limit: 10, ...given }),
   }),
 })
 

@@ -9,7 +9,7 @@ export const SmartTemplateApi = productApi({
   deleteTemplate: del('/tallora/smart-template/delete?id=<id>', { toast: '删除成功' }),
   applyTemplate: post('/tallora/smart-template/apply-template?templateId=<templateId>', {
     body: fields,
-    fixed: {}, // a template without variables still gets a body
+    sends: variables => variables, // a body even where there are none
     toast: '应用成功',
   }),
   rateTemplate: post('/tallora/smart-template/rate-template?templateId=<templateId>&rating=<rating>', {
@@ -23,11 +23,15 @@ export const SmartTemplateApi = productApi({
     loading: '加载中...',
   }),
   getSystemTemplates: get('/tallora/smart-template/system', { loading: '加载中...' }),
-  searchTemplates: get('/tallora/smart-template/search?keyword=<keyword:text>', { loading: '搜索中...' }),
-  searchPublicTemplates: get('/tallora/smart-template/search-public?keyword=<keyword:text>', { loading: '搜索中...' }),
+  searchTemplates: get('/tallora/smart-template/search', { query: ['keyword'], loading: '搜索中...' }),
+  searchPublicTemplates: get('/tallora/smart-template/search-public', { query: ['keyword'], loading: '搜索中...' }),
   getRecommendationsByType: get('/tallora/smart-template/recommendations-by-type?templateType=<templateType>'),
   getRecommendationsByCategory: get('/tallora/smart-template/recommendations-by-category?category=<category>'),
-  getPopularTemplates: get('/tallora/smart-template/popular', { query: ['limit?'], loading: '加载中...' }),
+  getPopularTemplates: get('/tallora/smart-template/popular', {
+    query: ['limit?'],
+    sends: ({ limit }) => ({ limit: limit || undefined }),
+    loading: '加载中...',
+  }),
   getStarterTemplates: get('/tallora/smart-template/starter', { loading: '加载中...' }),
 })
 

@@ -1,12 +1,5 @@
-import type { CallOptions } from '@/marlo/request'
 import { getStorageSync } from '@/marlo/store/storage'
 import { del, fields, get, post, productApi } from '../table'
-
-const submitChanges = post('/tallora/sync/offline-changes', {
-  body: ['changes', 'deviceId'],
-  loading: '正在提交离线变更...',
-  timeout: 30000,
-})
 
 export const SyncApi = productApi({
   getCloudVersion: get('/tallora/sync/version', { loading: false }),
@@ -21,11 +14,12 @@ export const SyncApi = productApi({
   getDeltaChanges: get('/tallora/sync/delta', { query: ['sinceVersion'], loading: '正在获取变更...' }),
   applyDeltaChanges: post('/tallora/sync/delta/apply', { body: fields, loading: '正在同步变更...' }),
   syncChange: post('/tallora/sync/change', { body: fields, loading: false, timeout: 10000 }),
-  submitOfflineChanges: Object.assign(
-    (changes: readonly unknown[], options?: CallOptions) =>
-      submitChanges(changes, getStorageSync('tallora_device_id') ?? '', options),
-    { endpoint: submitChanges.endpoint },
-  ),
+  submitOfflineChanges: post('/tallora/sync/offline-changes', {
+    body: ['changes'],
+    sends: given => ({ ...given, deviceId: getStorageSync('tallora_device_id') ?? '' }),
+    loading: '正在提交离线变更...',
+    timeout: 30000,
+  }),
   processPendingChanges: post('/tallora/sync/process-pending', {
     body: ['deviceId'],
     loading: '正在同步离线变更...',

@@ -22,7 +22,10 @@ export const TaskApi = productApi({
   exportTask: ExportApi.exportTasks,
   searchTask: get('/tallora/task/list', { query: ['title'] }),
   getEnhancedTaskList: get('/tallora/task/enhanced-list', { query: fields }),
-  getOverdueTasks: get('/tallora/task/overdue', { query: ['postponeOverdue?'], fixed: { postponeOverdue: false } }),
+  getOverdueTasks: get('/tallora/task/overdue', {
+    query: ['postponeOverdue?'],
+    sends: given => ({ postponeOverdue: false, ...given }),
+  }),
   batchUpdateDisplayOrder: put('/tallora/task/update-display-order', { body: fields, toast: '排序已更新' }),
 })
 

@@ -3,14 +3,22 @@ import { fields, get, post, productApi, put } from '../table'
 export const WidgetApi = productApi({
   getAllWidgetData: get('/tallora/widget/all', {
     query: fields,
-    fixed: { widgetTypes: ['task', 'habit', 'countdown', 'memo'], limit: 5 },
+    sends: given => ({ widgetTypes: ['task', 'habit', 'countdown', 'memo'], limit: 5, ...given }),
     loading: false,
   }),
-  getTaskWidgetData: get('/tallora/widget/task', { query: fields, fixed: { limit: 5 }, loading: false }),
-  getHabitWidgetData: get('/tallora/widget/habit', { query: fields, fixed: { limit: 5 }, loading: false }),
+  getTaskWidgetData: get('/tallora/widget/task', {
+    query: fields,
+    sends: given => ({ limit: 5, ...given }),
+    loading: false,
+  }),
+  getHabitWidgetData: get('/tallora/widget/habit', {
+    query: fields,
+    sends: given => ({ limit: 5, ...given }),
+    loading: false,
+  }),
   getCountdownWidgetData: get('/tallora/widget/countdown', {
     query: fields,
-    fixed: { limit: 3, days: 30 },
+    sends: given => ({ limit: 3, days: 30, ...given }),
     loading: false,
   }),
   getQuickAddWidgetData: get('/tallora/widget/quick-add', { loading: false }),

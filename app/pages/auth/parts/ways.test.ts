@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Form, WayName } from './ways'
-import { digitsOf, emptyForm, faultOf, ways } from './ways'
+import { emptyForm, faultOf, ways } from './ways'
 
 const mobile = '13800138000'
 test.each<[WayName, Partial<Form>, string | undefined]>([
@@ -14,8 +14,3 @@ test.each<[WayName, Partial<Form>, string | undefined]>([
 ])('%s with %o: %s', (way, typed, complaint) =>
   expect(faultOf(ways[way], { ...emptyForm(), ...typed })?.complaint).toBe(complaint),
 )
-
-test('a number is taken as browsers fill it in', () => {
-  const typed = ['+86 138 0013 8000', '138-0013-8000', '138001380009', '8613']
-  expect(typed.map(text => digitsOf(text, 11))).toEqual([mobile, mobile, mobile, '8613'])
-})

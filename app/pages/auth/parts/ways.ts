@@ -115,10 +115,3 @@ export const ways: Record<WayName, Way> = {
 
 /** The first field that can't be sent as it is. */
 export const faultOf = (way: Way, form: Form) => way.fields.find(({ name, isValid }) => isValid && !isValid(form[name]))
-
-/** What a field for digits keeps; browsers may fill in a number as "+86 138 0013 8000". */
-export const digitsOf = (text: string, max: number) =>
-  text
-    .replace(/\D/g, '')
-    .replace(/^86(?=1\d{10}$)/, '')
-    .slice(0, max)
