@@ -82,9 +82,11 @@ export const isTempId = (id: unknown) => typeof id === 'string' && id.startsWith
 export type SyncState = { syncState?: 'waiting' | 'refused'; syncError?: string }
 
 /** A shown record without what only this device knows of it. */
-export function withoutMarks({ syncState: _state, syncError: _error, laidChanges: _laid, ...record }: Fields): Fields {
-  return record
+export function withoutMarks(record: Fields): Fields {
+  const { laidChanges: _laid, ...clean } = withoutState(record)
+  return clean
 }
+const withoutState = ({ syncState: _state, syncError: _error, ...record }: Fields): Fields => record
 
 interface Overlay {
   /** Waiting and refused changes of the list's kind, oldest first. */
@@ -105,8 +107,8 @@ export function layChanges(records: readonly Fields[], { changes, realId, apply,
     const id = realId(record.id as Id)
     // a kept record that waits no longer and has no id of the server's is gone
     if (isTempId(id) && !created.has(String(id))) continue
-    const { syncState: _state, syncError: _error, ...clean } = record
-    list.set(String(id), { ...clean, id })
+    // most of thousands are taken as they are
+    list.set(String(id), record.syncState || id !== record.id ? { ...withoutState(record), id } : record)
   }
   const added: [string, Fields][] = []
   for (const change of changes) {

@@ -1,20 +1,25 @@
+import { watch } from 'vue'
 import { useAppStore } from '@/marlo/store/app'
+import { useUserStore } from '@/marlo/store/user'
 import { deviceInfo } from '@/phone/device'
 
 /** Sets up what the app knows of itself and, signed in, of its user. Pages don't wait for it; it may run again. */
 export async function initApplication() {
   await useAppStore().init()
-  const { platform } = await import('@/marlo/platform')
-  void platform.load()
 }
 
-/** Once a run. Each module in startup/ joins by its mere presence and exports what it starts; in order of name. */
+/**
+ * Once a run, when someone is signed in: before, there is nothing for them to do. Each module in startup/ joins by its
+ * mere presence and exports what it starts; in order of name.
+ */
 const services = import.meta.glob<{ default: () => unknown }>('./startup/*.ts')
 
 export async function launch() {
   const { platform, statusBarHeight, safeArea, windowHeight, windowWidth } = deviceInfo()
   console.info('[SafeArea] System Info:', { platform, statusBarHeight, safeArea, windowHeight, windowWidth })
   await initApplication().catch(error => console.error('[启动]', error))
+  const user = useUserStore()
+  if (!user.isLogin) await new Promise(resolve => watch(() => user.isLogin, resolve, { once: true }))
   for (const load of Object.values(services)) {
     try {
       await (await load()).default()

@@ -8,7 +8,10 @@ type Server = Awaited<ReturnType<typeof createServer>>
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
 /** What happens to a call on its way. */
-export type Fate = 'arrives' | 'is lost' | 'loses its answer' | 'is refused'
+export type Fate =
+  'arrives' | 'is lost' | 'loses its answer' | 'is answered late' | 'hangs' | 'is refused' | 'meets trouble'
+
+export const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 
 export async function startWorld() {
   vi.spyOn(console, 'info').mockImplementation(() => {})
@@ -28,15 +31,18 @@ export async function startWorld() {
     const fate = line.fate(call)
     line.log.push(call)
     if (fate === 'is lost') throw new TypeError('Failed to fetch')
+    if (fate === 'hangs') await new Promise(() => {})
+    if (fate === 'meets trouble') return Response.json({ code: 500, msg: '服务器开小差啦，请稍后再试', data: null })
     if (fate === 'is refused') return Response.json({ code: 1, msg: '这条记录不能保存', data: null })
     const delay = line.delay(call)
-    if (delay) await new Promise(done => setTimeout(done, delay))
+    if (delay) await pause(delay)
     const reply = await server.inject({
       method: init.method as Method,
       url,
       headers: init.headers as Record<string, string>,
       ...(init.body ? { payload: String(init.body) } : {}),
     })
+    if (fate === 'is answered late') await pause(50)
     if (fate === 'loses its answer') throw new TypeError('Failed to fetch')
     return new Response(reply.body, { status: reply.statusCode })
   })
@@ -95,12 +101,19 @@ export async function openApp(network: () => string) {
   const { useTodoStore } = await import('@/marlo/store/todo')
   const { useOfflineQueueStore } = await import('@/marlo/store/offline-queue')
   const { queueManager } = await import('@/marlo/service/offline-queue-manager')
+  const { offlineHandOff } = await import('@/marlo/seams')
+  const { default: operations } = await import('@/marlo/service/offline-queue')
+  const { TaskApi } = await import('@/marlo/api/tallora/task')
+  offlineHandOff.join(config => operations.take(config))
   queueManager.gap = 0
   await queueManager.init()
   queueManager.stopAutoProcess()
   return {
     told,
     queueManager,
+    /** For pages that call the server directly, and what they leave behind without a network. */
+    api: TaskApi,
+    operations,
     /** Stores are asked for each time: another account has others. */
     todo: () => useTodoStore(),
     queue: () => useOfflineQueueStore(),
@@ -112,7 +125,7 @@ export async function openApp(network: () => string) {
     /** Lets everything that waits be sent, as far as it can. */
     async settle() {
       listeners.forEach(listener => listener(network()))
-      for (let i = 0; i < 50 && queueManager.isProcessing; i++) await new Promise(done => setTimeout(done, 10))
+      for (let i = 0; i < 50 && queueManager.isProcessing; i++) await pause(10)
       await queueManager.processQueue()
     },
   }

@@ -1,8 +1,8 @@
 // What a user does reaches the server once, in order, whatever happens to the line between them.
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Id } from '#core/value'
 import { storage } from '@/phone/storage'
-import { closeApp, openApp, startWorld } from './device'
+import { closeApp, openApp, pause, startWorld } from './device'
 
 const { server, line, person } = await startWorld()
 afterAll(() => server.close())
@@ -10,6 +10,7 @@ afterAll(() => server.close())
 let people = 0
 const someone = () => person(String(13_900_000_000 + people++))
 const open = () => openApp(() => line.network)
+const isUnderway = (call: string) => vi.waitFor(() => expect(line.log.join()).toContain(call), { interval: 1 })
 const titles = (tasks: { title: string }[]) => tasks.map(task => task.title).sort()
 
 beforeEach(() => {
@@ -57,10 +58,25 @@ test('a lost answer is no failure, and the repetition counts once', async () => 
   app.signIn(await user.signIn())
   line.fate = call => (call.includes('/task/create') ? 'loses its answer' : 'arrives')
   expect(await app.todo().createTask({ title: '浇花' })).toMatchObject({ title: '浇花', syncState: 'waiting' })
+  line.fate = () => 'meets trouble'
+  expect(await app.queueManager.processQueue()).toMatchObject({ success: false, failedCount: 0, reason: 'trouble' })
   line.fate = () => 'arrives'
   await app.settle()
   expect(titles(await user.tasks())).toEqual(['浇花'])
   expect(app.queue().totalCount).toBe(0)
+})
+
+test('what is on its way when the app is closed arrives all the same', async () => {
+  const user = await someone()
+  let app = await open()
+  app.signIn(await user.signIn())
+  line.fate = call => (call.includes('/task/create') ? 'hangs' : 'arrives')
+  void app.todo().createTask({ title: '浇花' })
+  await isUnderway('/task/create')
+  line.fate = () => 'arrives'
+  app = await open()
+  await app.settle()
+  expect(titles(await user.tasks())).toEqual(['浇花'])
 })
 
 test('an older text never lands on a newer one', async () => {
@@ -78,6 +94,24 @@ test('an older text never lands on a newer one', async () => {
   await app.todo().updateTask({ ...task, title: '五' })
   await app.settle()
   expect(titles(await user.tasks())).toEqual(['五'])
+
+  line.delay = call => (call.includes('/task/status') ? 50 : 0)
+  const id = task?.id as Id
+  await Promise.all([app.todo().updateTaskStatus(id, 1), app.todo().batchCompleteTasks([id])])
+  expect(await user.tasks()).toMatchObject([{ status: 2 }])
+})
+
+test('a list that was asked for before the queue was sent is asked for again', async () => {
+  const user = await someone()
+  const app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  await app.todo().createTask({ title: '浇花' })
+  line.network = 'wifi'
+  line.fate = call => (call.includes('/task/list') ? 'is answered late' : 'arrives')
+  await Promise.all([app.todo().fetchTaskList(), pause(10).then(app.settle)])
+  expect(titles(app.todo().taskList)).toEqual(['浇花'])
 })
 
 test('what the server refuses stays to be seen and mended, and holds up nothing else', async () => {
@@ -102,6 +136,10 @@ test('what the server refuses stays to be seen and mended, and holds up nothing 
   await app.todo().fetchTaskList()
   const shown = app.todo().taskList.find(task => task.title === '乙')
   expect(shown).toMatchObject({ syncState: 'refused', syncError: '这条记录不能保存' })
+  // until it is mended it stays on this device, and so does what is done to it
+  expect(await app.todo().updateTaskStatus(shown?.id as Id, 0)).toBe(true)
+  expect(await app.todo().updateTask({ ...shown, title: '乙'.repeat(300) })).toBeNull()
+  expect(app.told).toEqual(['标题最多 200 字'])
   await app.todo().updateTask({ ...shown, title: '乙二' })
   await app.settle()
   const tasks = await user.tasks()
@@ -131,6 +169,94 @@ test('nothing is sent in the name of someone else', async () => {
   await app.settle()
   expect(titles(await one.tasks())).toEqual(['甲的事'])
   expect(await other.tasks()).toEqual([])
+})
+
+test('a write that ends when someone else has signed in is neither lost nor his to see', async () => {
+  const [one, other] = [await someone(), await someone()]
+  const next = await other.signIn()
+  let app = await open()
+  app.signIn(await one.signIn())
+  const task = await app.todo().createTask({ title: '甲的事' })
+  line.delay = call => (call.includes('/task/update') ? 50 : 0)
+  const written = app.todo().updateTask({ ...task, title: '甲的大事' })
+  await isUnderway('/task/update')
+  app.signIn(next)
+  await written
+  line.network = 'none'
+  app = await open()
+  expect(app.todo().loadFromCache()).toBe(false)
+  line.network = 'wifi'
+  app.signIn(await one.signIn())
+  await app.settle()
+  expect(titles(await one.tasks())).toEqual(['甲的大事'])
+  expect(await other.tasks()).toEqual([])
+})
+
+test('a full device says so, and still sends what it has', async () => {
+  const user = await someone()
+  const app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  for (const title of ['甲', '乙']) await app.todo().createTask({ title })
+  const [set, room] = [storage.set, storage.size()]
+  const full = vi.spyOn(storage, 'set').mockImplementation((key, value) => {
+    const before = storage.get(key)
+    set(key, value)
+    if (storage.size() <= room) return
+    set(key, before)
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  expect(await app.todo().createTask({ title: '丙' })).toBeNull()
+  expect(app.told.at(-1)).toBe('手机存储空间不足，未能保存')
+  line.network = 'wifi'
+  await app.settle()
+  full.mockRestore()
+  expect(titles(await user.tasks())).toEqual(['乙', '甲'])
+  expect(app.queue().totalCount).toBe(0)
+})
+
+test('neither a clock that is put back nor another window keeps changes waiting', async () => {
+  const app = await open()
+  app.signIn(await (await someone()).signIn())
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] })
+  try {
+    line.fate = () => 'is lost'
+    await app.todo().createTask({ title: '浇花' })
+    await app.queueManager.processQueue()
+    expect(app.queueManager.isDue()).toBe(false)
+    vi.setSystemTime(Date.now() - 86_400_000)
+    vi.advanceTimersByTime(60_000)
+    expect(app.queueManager.isDue()).toBe(true)
+  } finally {
+    vi.useRealTimers()
+  }
+  const left = storage.get('tallora_pending_changes')
+  app.queue().clearQueue()
+  app.networkChanged()
+  storage.set('tallora_pending_changes', left)
+  expect(app.queueManager.isDue()).toBe(true)
+})
+
+test('what pages send directly waits under the same rules', async () => {
+  const user = await someone()
+  const app = await open()
+  app.signIn(await user.signIn())
+  const task = await app.todo().createTask({ title: '一' })
+  const id = task?.id as Id
+  line.network = 'none'
+  for (const title of ['二', '三']) await app.api.updateTask({ id, title })
+  await app.api.createTask({ title: '四' })
+  expect(await app.api.updateTask({ id, title: '长'.repeat(300) })).toMatchObject({ msg: '标题最多 200 字' })
+  line.network = 'wifi'
+
+  let updates = 0
+  line.fate = call => (call.includes('/task/update') && ++updates === 1 ? 'is lost' : 'arrives')
+  await app.operations.processQueue()
+  expect(titles(await user.tasks())).toEqual(['一'])
+  await app.operations.processQueue()
+  expect(titles(await user.tasks())).toEqual(['三', '四'])
 })
 
 test('a thousand waiting changes start and grow without a pause', async () => {

@@ -1,16 +1,19 @@
+import { textLimits } from '#core/limits'
 import { taskStatus } from '#core/task'
 import { dateTime, flag, id, list, oneOf, record, text, whole, within, words } from '../fields'
 import { records } from '../records'
 import { routes } from '../routes'
 
+const { title, description, tags } = textLimits.task
+
 const status = oneOf(0, 1, 2, 3).named('状态')
 
 /** What a template says about the tasks that are made from it, too. */
 export const plan = {
-  title: text(200).named('标题').required,
-  description: text(5000).named('描述'),
+  title: text(title.longest).named(title.name).required,
+  description: text(description.longest).named(description.name),
   priority: within(1, 4).named('优先级'),
-  tags: words(500).named('标签'),
+  tags: words(tags.longest).named(tags.name),
   repeatType: oneOf(0, 1, 2, 3).named('重复方式'),
   repeatInterval: whole.or(1).named('重复间隔'),
   repeatDays: words(20).named('重复日'),

@@ -107,6 +107,7 @@ export class CloudSyncService {
     try {
       const data = await queueManager.processQueue({ isSyncing: true })
       if (data.reason === 'unanswered') throw new Error('network: no answer')
+      if (data.reason === 'trouble') throw new Error('the server has trouble of its own')
       if (data.reason) {
         store.setSyncStatus('idle')
         return { success: false, reason: 'cannot_sync' }

@@ -27,7 +27,8 @@ export interface ReplayResult {
   successCount?: number
   failedCount?: number
   results?: ChangeResult[]
-  reason?: 'processing' | 'cannot_sync' | 'unanswered'
+  /** `trouble`: the server had some of its own, and part of the changes wait on. */
+  reason?: 'processing' | 'cannot_sync' | 'unanswered' | 'trouble'
   error?: string
 }
 
@@ -40,7 +41,7 @@ export class OfflineQueueManager {
   private isDestroyed = false
   private isInitialized = false
   private running: Promise<ReplayResult> | undefined
-  /** While nobody answers, the device asks less and less often. */
+  /** While nobody answers, the device asks less and less often; not by the device's clock, which may be put back. */
   private silences = 0
   private restsUntil = 0
 
@@ -87,7 +88,10 @@ export class OfflineQueueManager {
   }
   isDue() {
     const isPossible = signedInUser() !== undefined && useSyncStore().canSync && !this.running
-    return isPossible && useOfflineQueueStore().hasPending && Date.now() >= this.restsUntil
+    if (!isPossible || performance.now() < this.restsUntil) return false
+    const queue = useOfflineQueueStore()
+    queue.restoreFromStorage() // another window may have left something, or sent it
+    return queue.hasPending
   }
 
   /** `isSyncing`: the caller set the status "syncing" itself, which keeps every other replay out. */
@@ -116,7 +120,7 @@ export class OfflineQueueManager {
         this.rest(true)
         return { success: false, reason: 'unanswered' }
       }
-      const { results, isAnswered } = await this.processBatch()
+      const { results, reason } = await this.processBatch()
       const failedCount = results.filter(result => !result.success).length
       const successCount = results.length - failedCount
       await this.refreshAffectedStores(results.filter(result => result.success).map(result => result.dataType))
@@ -126,12 +130,12 @@ export class OfflineQueueManager {
       if (failedCount) toast(`${failedCount} 项同步失败`, { duration: 2000 })
       else if (successCount) toast(`已同步 ${successCount} 项`, { icon: 'success', duration: 1500 })
       const total = results.length
-      const outcome = { success: failedCount === 0 && isAnswered, total, successCount, failedCount, results }
-      return isAnswered ? outcome : { ...outcome, reason: 'unanswered' }
+      return { success: !failedCount && !reason, total, successCount, failedCount, results, ...(reason && { reason }) }
     } catch (error) {
       const message = (error instanceof Error && error.message) || '队列处理失败'
       console.error('[离线队列] 队列处理失败:', message)
       queue.setError({ message, timestamp: new Date().toISOString() })
+      this.rest(true)
       return { success: false, error: message }
     } finally {
       queue.setProcessing(false)
@@ -153,15 +157,20 @@ export class OfflineQueueManager {
       const reply = await this.send(change)
       isAnswered = reply !== false && reply.code !== 401
       if (!reply || !isAnswered || signedInUser() !== owner) break
-      if (isServerTrouble(reply)) stuck.add(recordOf(change))
-      else results.push(this.settle(change, reply))
+      try {
+        if (isServerTrouble(reply)) stuck.add(recordOf(change))
+        else results.push(this.settle(change, reply))
+      } catch {
+        stuck.add(recordOf(change)) // a full device has no room for the outcome; the server will tell it again
+      }
     }
-    this.rest(!isAnswered || stuck.size > 0)
-    return { results, isAnswered }
+    const reason = isAnswered ? stuck.size > 0 && ('trouble' as const) : ('unanswered' as const)
+    this.rest(Boolean(reason))
+    return { results, reason }
   }
   private rest(isNeeded: boolean) {
     this.silences = isNeeded ? this.silences + 1 : 0
-    this.restsUntil = isNeeded ? Date.now() + Math.min(syncConfig.syncInterval * 2 ** this.silences, 60_000) : 0
+    this.restsUntil = isNeeded ? performance.now() + Math.min(syncConfig.syncInterval * 2 ** this.silences, 60_000) : 0
   }
 
   /** By kind, then in the order in which they were made. */
@@ -191,18 +200,22 @@ export class OfflineQueueManager {
       return { success: false, changeId, dataType, error }
     }
     const id = isRecord(reply.data) ? reply.data.id : reply.data
+    // first of all it leaves the list: a full device has room for the rest then
+    queue.markAsSynced(changeId)
     if (change.operation === 'create' && change.tempId && (typeof id === 'number' || typeof id === 'string'))
       this.remapTempId(change.tempId, id)
-    queue.markAsSynced(changeId)
     queue.forgetRefused(change)
+    recordLists.get(dataType)?.settle(change.tempId, id as Id)
     return { success: true, changeId, dataType, response: reply }
   }
 
   remapTempId(tempId: Id, id: Id) {
     rememberId(tempId, id)
-    const remap = (change: QueuedChange) =>
-      String(change.data.id) === String(tempId) ? { ...change, data: { ...change.data, id } } : change
-    useOfflineQueueStore().change((pending, failed) => [pending.map(remap), failed.map(remap)])
+    const isAbout = (change: QueuedChange) => String(change.data.id) === String(tempId)
+    const queue = useOfflineQueueStore()
+    if (![...queue.pendingChanges, ...queue.failedChanges].some(isAbout)) return
+    const remap = (change: QueuedChange) => (isAbout(change) ? { ...change, data: { ...change.data, id } } : change)
+    queue.change((pending, failed) => [pending.map(remap), failed.map(remap)])
   }
 
   private async refreshAffectedStores(dataTypes: DataType[]) {

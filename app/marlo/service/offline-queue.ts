@@ -1,6 +1,7 @@
 // Keeps the writes that pages make straight through the API while there is no network, and sends them later. It knows
 // the same rules as the change queue, and waits until that one is empty.
-import { type ChangeType, syncedKinds } from '#core/change'
+import { type ChangeType, type DataType, syncedKinds } from '#core/change'
+import { tooLong } from '#core/limits'
 import type { Envelope, Fields, Id } from '#core/value'
 import { fieldsOf } from '#core/value'
 import { signedInUser } from '@/marlo/helper/session'
@@ -53,6 +54,11 @@ export class OfflineQueueService {
     const resource = parseResourceUrl(url)
     const type = typeOf[method.toUpperCase()]
     if (!resource || !type) return
+    const complaint = tooLong(syncedKinds[resource.dataType] as DataType, fieldsOf(data))
+    if (complaint) {
+      toast(complaint)
+      return { code: -1, msg: complaint, data: null }
+    }
     const payload = { ...resource, data, method, url, headers: header }
     const metadata = { queuedAt: new Date().toISOString(), originalRequest: { method, url } }
     const operationId = await this.addOperation(type, payload, metadata, options?.changeId)
@@ -125,8 +131,10 @@ export class OfflineQueueService {
     queue.restoreFromStorage()
     const results: Result[] = []
     for (const operation of queue.pendingOperations) {
-      const isSilent = results.at(-1) === 'unanswered'
-      results.push(isSilent || !this.isOnline() ? 'skipped' : await this.processOperation(operation))
+      // the rest may be about the same record: it doesn't go ahead
+      results.push(
+        results.includes('unanswered') || !this.isOnline() ? 'skipped' : await this.processOperation(operation),
+      )
     }
     return results
   }

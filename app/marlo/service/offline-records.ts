@@ -1,7 +1,7 @@
 // What the stores of the offline-first kinds have in common. Each store gives its differences and adds what is its own.
 import { type Ref, ref, shallowRef } from 'vue'
 import type { Change, DataType } from '#core/change'
-import { isTempId, layChanges, type SyncState, withoutMarks } from '#core/change'
+import { isTempId, layChanges, withoutMarks } from '#core/change'
 import { toDateTimeString } from '#core/date'
 import type { Envelope, Fields, Id } from '#core/value'
 import { fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
@@ -9,9 +9,8 @@ import type { CallOptions } from '@/marlo/request'
 import { cacheSoon } from '@/marlo/store/cache'
 import { useOfflineQueueStore } from '@/marlo/store/offline-queue'
 import { getStorageSync } from '@/marlo/store/storage'
-import { queueManager } from './offline-queue-manager'
-import { write, writeAll } from './offline-write'
-import { recordLists } from './record-lists'
+import { write } from './offline-write'
+import { type RecordList, recordLists } from './record-lists'
 import { newTempId, realId } from './temp-ids'
 
 type Reply = Promise<Envelope | false>
@@ -45,13 +44,22 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   const list: Ref<Item[]> = shallowRef([])
   const current: Ref<Item | null> = shallowRef(null)
   const loading = ref(false)
-  /** Rises with each write: a list that was on its way meanwhile is already old. */
+  /** Rises with each write that the server took or the queue: what was asked of the server before is old then. */
   let writes = 0
+  async function latest<T>(ask: () => Promise<T>) {
+    for (let tries = 0; ; tries++) {
+      const before = writes
+      const answer = await ask()
+      if (writes === before || tries === 3) return answer
+    }
+  }
 
   const waiting = () => useOfflineQueueStore().changesOf(dataType)
   const find = (id: Id) => list.value.find(record => isSame(record.id, id))
 
-  const updateCache = () => cacheKey && cacheSoon(cacheKey, () => list.value)
+  /** A write may end when someone else has signed in: his cache isn't this list's. */
+  const isLeft = () => recordLists.get(dataType) !== self
+  const updateCache = () => cacheKey && !isLeft() && cacheSoon(cacheKey, () => list.value)
 
   function replaceList(records: Item[]) {
     list.value = records
@@ -84,8 +92,8 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   }
 
   /** A record with what has joined the queue since it was last shown. */
-  const again = (record: Item) =>
-    normalize(withChanges([record]).find(each => isSame(each.id as Id, record.id)) ?? fieldsOf(record))
+  const again = (record: Fields | Item) =>
+    normalize(withChanges([record]).find(each => isSame(each.id as Id, record.id as Id)) ?? fieldsOf(record))
 
   function loadFromCache() {
     const kept = cacheKey ? listOf(getStorageSync(cacheKey)) : []
@@ -110,17 +118,13 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   async function load(isLatest: () => boolean, query: Fields, options: CallOptions): Promise<Item[]> {
     loading.value = true
     try {
-      for (let tries = 0; ; tries++) {
-        const before = writes
-        const reply = await kind.list(query, options)
-        if (!isLatest()) return list.value
-        if (reply && reply.code !== 0) return []
-        if (writes !== before && tries < 3) continue
-        if (reply) return setRecords(withChanges(rowsOf(reply.data), query))
-        if (!list.value.length) loadFromCache()
-        else list.value = withChanges(list.value).map(normalize)
-        return list.value
-      }
+      const reply = await latest(() => kind.list(query, { timeout: 10_000, ...options }))
+      if (!isLatest()) return list.value
+      if (reply && reply.code !== 0) return []
+      if (reply) return setRecords(withChanges(rowsOf(reply.data), query))
+      if (!list.value.length) loadFromCache()
+      else list.value = withChanges(list.value).map(normalize)
+      return list.value
     } finally {
       if (isLatest()) loading.value = false
     }
@@ -130,9 +134,9 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   async function read(id: Id, options: CallOptions = {}) {
     const known = realId(id)
     if (isTempId(known)) return
-    const reply = await kind.detail(known, options)
+    const reply = await latest(() => kind.detail(known, { timeout: 10_000, ...options }))
     if (!reply || reply.code !== 0 || !isRecord(reply.data)) return
-    return again(reply.data as Item)
+    return again(reply.data)
   }
   async function fetchDetail(id: Id) {
     const record = await read(id)
@@ -142,71 +146,66 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     return found
   }
 
-  function done(operation: Operation, record: Item | undefined, isSaved: boolean) {
+  async function send(changes: Change[], together?: (options: CallOptions) => Reply) {
+    const outcome = await write(changes, together)
     writes++
-    kind.afterWrite?.(operation, record, isSaved)
+    return outcome
   }
 
   async function create(input: Fields) {
-    const payload = { ...kind.payload(input), createTime: toDateTimeString(new Date()) }
-    const shown = kind.local?.(input, payload) ?? { ...input, ...payload }
+    const { id: _id, ...data } = kind.payload(input)
+    const payload = { ...data, createTime: toDateTimeString(new Date()) }
+    const shown = withoutMarks(kind.local?.(input, payload) ?? { ...input, ...payload })
     const tempId = newTempId(kind.tempPrefix)
-    const outcome = await write({ dataType, operation: 'create', data: payload, tempId })
+    const outcome = await send([{ dataType, operation: 'create', data: payload, tempId }])
     if (outcome.state === 'refused') return null
     const isSaved = outcome.state === 'saved'
-    const id = isSaved ? ((isRecord(outcome.data) ? outcome.data.id : outcome.data) as Id) : tempId
-    const mark: SyncState = isSaved ? {} : { syncState: 'waiting' }
-    const record = (isSaved && (await read(id, { silent: true }))) || normalize({ ...shown, ...mark, id })
+    const id = isSaved ? ((isRecord(outcome.data) ? outcome.data.id : outcome.data) as Id) : realId(tempId)
+    const record = (isSaved && (await read(id, { silent: true }))) || again({ ...shown, id })
     upsert(record)
-    done('create', record, isSaved)
+    kind.afterWrite?.('create', record, isSaved)
     return record
   }
 
   async function update(input: Fields) {
     const id = realId(input.id as Id)
     const payload = kind.payload({ ...input, id })
-    const queue = useOfflineQueueStore()
-    const isMended = queue.mendRefused(dataType, id, payload)
-    if (isMended) queueManager.processSoon()
-    const outcome = isMended ? { state: 'queued' } : await write({ dataType, operation: 'update', data: payload })
+    const outcome = await send([{ dataType, operation: 'update', data: payload }])
     if (outcome.state === 'refused') return null
     const isSaved = outcome.state === 'saved'
     // a record made without a network may have got its real id meanwhile
     const shown = { ...find(id), ...input, ...payload, id: realId(id) }
-    const record =
-      (isSaved && (await read(id, { silent: true }))) ||
-      normalize(isSaved ? withoutMarks(shown) : { ...shown, syncState: 'waiting' })
+    const record = (isSaved && (await read(id, { silent: true }))) || again(isSaved ? withoutMarks(shown) : shown)
     upsert(record)
-    done('update', record, isSaved)
+    kind.afterWrite?.('update', record, isSaved)
     return record
   }
 
   async function remove(id: Id) {
     const known = realId(id)
     const record = find(known)
-    const isDropped = useOfflineQueueStore().dropRefused(dataType, known)
-    const outcome = isDropped ? { state: 'saved' } : await write({ dataType, operation: 'delete', data: { id: known } })
+    const outcome = await send([{ dataType, operation: 'delete', data: { id: known } }])
     if (outcome.state === 'refused') return false
-    replaceList(list.value.filter(each => !isSame(each.id, known)))
-    done('delete', record, outcome.state === 'saved')
+    replaceList(list.value.filter(each => !isSame(each.id, realId(id))))
+    kind.afterWrite?.('delete', record, outcome.state === 'saved')
     return true
   }
 
   /** A write that touches one side of records: a status, a check-in. One call may serve them all. */
-  async function change(ids: Id[], data: Fields, send?: (ids: Id[], options: CallOptions) => Reply) {
+  async function change(ids: Id[], data: Fields, together?: (ids: Id[], options: CallOptions) => Reply) {
     const known = ids.map(realId)
     const changes = known.map((id): Change => ({ dataType, operation: 'update', data: { id, ...data } }))
-    const outcome = send ? await writeAll(changes, options => send(known, options)) : await write(changes[0] as Change)
+    const outcome = await send(changes, together && (options => together(known, options)))
     if (outcome.state === 'refused') return false
+    const isSaved = outcome.state === 'saved'
     for (const one of changes) {
-      const id = one.data.id as Id
+      const id = realId(one.data.id as Id)
       const shown = find(id) ?? (current.value && isSame(current.value.id, id) ? current.value : undefined)
       const changed =
-        shown &&
-        (outcome.state === 'saved' ? normalize(kind.apply?.({ ...shown }, one) ?? { ...shown, ...data }) : again(shown))
+        shown && (isSaved ? normalize(kind.apply?.({ ...shown }, one) ?? { ...shown, ...data }) : again(shown))
       if (changed && find(id)) upsert(changed)
       else if (changed) current.value = changed
-      done('further', changed, outcome.state === 'saved')
+      kind.afterWrite?.('further', changed, isSaved)
     }
     return true
   }
@@ -217,14 +216,21 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     loading.value = false
   }
 
-  recordLists.set(dataType, {
+  const self: RecordList = {
     read: () => list.value,
     replace: records => setRecords(withChanges(records)),
+    settle(tempId, id) {
+      writes++
+      const rename = (record: Item) => (record.id === tempId ? { ...record, id } : record)
+      if (list.value.some(record => record.id === tempId)) replaceList(list.value.map(rename))
+      current.value &&= rename(current.value)
+    },
     async refresh() {
       await fetchList({}, { silent: true })
       await kind.afterReplay?.()
     },
-  })
+  }
+  recordLists.set(dataType, self)
 
   return {
     list,

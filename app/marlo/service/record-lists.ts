@@ -1,5 +1,5 @@
 import type { DataType } from '#core/change'
-import type { Fields } from '#core/value'
+import type { Fields, Id } from '#core/value'
 import { accountChanged } from '@/marlo/seams'
 
 /** The list of an offline-first store, for those who work on all of them. */
@@ -7,6 +7,8 @@ export interface RecordList {
   read(): readonly object[]
   /** Replaces the records; they are cleaned on the way. */
   replace(records: readonly Fields[]): unknown
+  /** The server took a change that had waited: what was asked of it before is old, and a new record has its id now. */
+  settle(tempId: Id | undefined, id: Id): void
   /** Fetches the list anew, quietly. */
   refresh(): Promise<unknown>
 }

@@ -18,8 +18,12 @@ function writeWaiting() {
 onAppHide(writeWaiting)
 accountChanged.join(() => waiting.clear())
 
-/** Writes a feature's cache once things have settled, and at the latest when the app is left: long lists take a while. */
+/**
+ * Writes a feature's cache when nothing has changed for a while, and at the latest when the app is left: with thousands
+ * of records a slow phone stands still for almost half a second.
+ */
 export function cacheSoon(key: string, value: () => unknown) {
   waiting.set(key, value)
-  timer ??= setTimeout(writeWaiting, 1000)
+  clearTimeout(timer)
+  timer = setTimeout(writeWaiting, 10_000)
 }

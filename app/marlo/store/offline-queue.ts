@@ -3,11 +3,12 @@ import { defineStore } from 'pinia'
 import { markRaw } from 'vue'
 import type { Change, DataType, QueuedChange } from '#core/change'
 import { isPartial, isSameRecord, recordOf } from '#core/change'
-import type { Fields, Id } from '#core/value'
+import type { Id } from '#core/value'
 import { listOf } from '#core/value'
 import { asideKey } from '@/marlo/helper/account'
 import { newId } from '@/marlo/helper/ids'
 import { lastUser } from '@/marlo/helper/session'
+import { withRealId } from '@/marlo/service/temp-ids'
 import { getStorageSync, setStorageSync } from './storage'
 import { getDeviceId, useSyncStore } from './sync'
 
@@ -15,10 +16,39 @@ export { ChangeStatus, ChangeType, DataType } from '#core/change'
 
 const pendingKey = 'tallora_pending_changes'
 const failedKey = 'tallora_failed_changes'
+/** Changes on their way to the server. */
+const sentKey = 'tallora_sent_changes'
 /** How often a refused change may be sent again by "retry all". */
 const retries = 3
 
 const read = (key: string) => listOf(getStorageSync(key)) as QueuedChange[]
+
+/** The list with the changes that aren't in it yet. */
+function including(list: QueuedChange[], changes: readonly QueuedChange[]) {
+  const known = new Set(list.map(({ id }) => id))
+  return [...list, ...changes.filter(({ id }) => !known.has(id))]
+}
+
+/** Keeps changes on the device while they are on their way; answers how to forget them. */
+export function keepSent(changes: readonly QueuedChange[]) {
+  const ids = changes.map(({ id }) => id)
+  const edit = (change: (sent: QueuedChange[]) => QueuedChange[]) => {
+    try {
+      setStorageSync(sentKey, change(read(sentKey)))
+    } catch {} // a full device sends them all the same
+  }
+  edit(sent => [...sent, ...changes])
+  return () => edit(sent => sent.filter(({ id }) => !ids.includes(id)))
+}
+/** The app was closed before these were answered. They wait: the server knows by their ids which of them arrived. */
+function recoverSent() {
+  const sent = read(sentKey)
+  if (!sent.length) return
+  try {
+    setStorageSync(pendingKey, including(read(pendingKey), sent.map(withRealId)))
+    setStorageSync(sentKey, [])
+  } catch {} // the next start tries again
+}
 
 const sizeOf = (list: readonly QueuedChange[]) => JSON.stringify(list).length * 2
 function sizeText(size: number) {
@@ -35,13 +65,16 @@ const isHabit = (change: QueuedChange) => change.dataType === 'habit'
 const summary = (changes: QueuedChange[]) => ({ count: changes.length, size: sizeText(sizeOf(changes)), changes })
 
 export const useOfflineQueueStore = defineStore('offline-queue', {
-  state: () => ({
-    pendingChanges: markRaw(read(pendingKey)),
-    failedChanges: markRaw(read(failedKey)),
-    isProcessing: false,
-    lastSyncAttempt: null as string | null,
-    error: null as { message: string; timestamp: string } | null,
-  }),
+  state: () => {
+    recoverSent()
+    return {
+      pendingChanges: markRaw(read(pendingKey)),
+      failedChanges: markRaw(read(failedKey)),
+      isProcessing: false,
+      lastSyncAttempt: null as string | null,
+      error: null as { message: string; timestamp: string } | null,
+    }
+  },
 
   getters: {
     pendingCount: state => state.pendingChanges.length,
@@ -109,22 +142,20 @@ export const useOfflineQueueStore = defineStore('offline-queue', {
       const foreign = records.find(({ userId }) => userId !== null && String(userId) !== String(lastUser()))
       if (foreign?.userId) {
         const key = asideKey(foreign.userId, pendingKey)
-        setStorageSync(key, [...read(key), ...records])
-      } else this.change((pending, failed) => [[...pending, ...records], failed])
+        setStorageSync(key, including(read(key), records))
+      } else this.change((pending, failed) => [including(pending, records), failed])
       return records
     },
     dequeue() {
       return this.oldestPendingChange
     },
 
+    /** Only this run needs to know: after a restart the change simply waits. */
     markAsSyncing(id: string) {
-      this.update(id, { status: 'syncing', syncStartedAt: new Date().toISOString() })
-    },
-    update(id: string, fields: Partial<QueuedChange>) {
-      this.change((pending, failed) => [
-        pending.map(change => (change.id === id ? { ...change, ...fields } : change)),
-        failed,
-      ])
+      const started = { status: 'syncing', syncStartedAt: new Date().toISOString() } as const
+      this.pendingChanges = markRaw(
+        this.pendingChanges.map(change => (change.id === id ? { ...change, ...started } : change)),
+      )
     },
     markAsSynced(id: string) {
       const known = this.pendingChanges.some(change => change.id === id)
@@ -163,31 +194,25 @@ export const useOfflineQueueStore = defineStore('offline-queue', {
       if (isPartial(written) && written.operation !== 'delete') return
       if (this.failedChanges.some(isVoid)) this.change((pending, failed) => [pending, failed.filter(c => !isVoid(c))])
     },
-    /** A refused new record was mended: it goes to the server anew, with what was done to it since. */
-    mendRefused(dataType: DataType, id: Id, data: Fields) {
-      const isMended = (change: QueuedChange) => isSameRecord(change, dataType, id)
-      const isKept = (change: QueuedChange) => change.operation === 'create' || isPartial(change)
-      const create = this.failedChanges.find(change => isMended(change) && change.operation === 'create')
+    /** A new record that the server refused is on this device alone: what is done to it is done here. */
+    joinRefused(change: QueuedChange) {
+      const isSame = (other: QueuedChange) => isSameRecord(other, change.dataType, recordOf(change))
+      const create = this.failedChanges.find(other => isSame(other) && other.operation === 'create')
       if (!create) return false
+      const { operation, data } = change
       this.change((pending, failed) => {
-        const again = failed.filter(change => isMended(change) && isKept(change))
-        const fresh = again.map(change => ({
-          ...change,
-          ...(change.operation === 'create' && { data: { ...change.data, ...data, id: undefined } }),
-          status: 'pending' as const,
-          attempts: 0,
-          error: null,
-        }))
-        return [[...pending, ...fresh], failed.filter(change => !isMended(change))]
+        const others = failed.filter(other => !isSame(other))
+        if (operation === 'delete') return [pending, others]
+        if (isPartial(change))
+          return [pending, [...failed, { ...change, status: 'failed', error: create.error ?? null }]]
+        // mended, it goes to the server anew, with the check-ins that it got meanwhile
+        const mended = { ...create, data: { ...create.data, ...data, id: undefined } }
+        const again = [mended, ...failed.filter(other => isSame(other) && other.data.checkIn)]
+        return [
+          [...pending, ...again.map(each => ({ ...each, status: 'pending' as const, attempts: 0, error: null }))],
+          others,
+        ]
       })
-      return true
-    },
-
-    /** Drops a new record that the server never took; answers whether it was one. */
-    dropRefused(dataType: DataType, id: Id) {
-      const isDropped = (change: QueuedChange) => isSameRecord(change, dataType, id)
-      if (!this.failedChanges.some(change => isDropped(change) && change.operation === 'create')) return false
-      this.change((pending, failed) => [pending, failed.filter(change => !isDropped(change))])
       return true
     },
 

@@ -2,7 +2,7 @@ import type { User } from '#core/session'
 import { fields, get, of, put } from '../table'
 
 export const UserApi = {
-  getUserInfo: get('/member/user/get', { reply: of<User>, loading: false, silent: true }),
+  getUserInfo: get('/member/user/get', { reply: of<User>, loading: false, silent: true, timeout: 10_000 }),
   updateUser: put('/member/user/update', { body: fields, auth: true }),
   updateUserMobile: put('/member/user/update-mobile', { body: fields, auth: true, toast: '修改成功' }),
   updateUserPassword: put('/member/user/update-password', { body: fields, auth: true, toast: '修改成功' }),

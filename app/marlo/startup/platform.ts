@@ -1,0 +1,3 @@
+import { platform } from '@/marlo/platform'
+
+export default () => void platform.load()
