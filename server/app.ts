@@ -84,12 +84,16 @@ export async function createServer({ dataDir, clock = Date.now, modules = allMod
     const { signedIn, headers } = request
     const house = ownerOf(houseId, db, clock(), headers['time-zone'])
     const user = signedIn && { ...house, id: signedIn.userId }
+    // a write that waited on a phone belongs to the day on which it was made
+    const madeAt = Number(headers['made-at'])
+    const isLate = madeAt < house.at && madeAt > house.at - 366 * day
+    const author = isLate && user ? ownerOf(user.id, db, madeAt, house.zone) : user
     const changeId = request.method === 'GET' ? '' : String(headers['change-id'] ?? '')
     const known = user && changeId ? answers.first(user, { changeId }) : undefined
     if (known) return known.data
 
     const call = {
-      user: user!, // only signed-in users reach a closed route
+      user: author!, // only signed-in users reach a closed route
       house,
       query: read(route.query ?? {}, { ...(request.query as object), ...(request.params as object) }, house.zone),
       body: read(route.body ?? {}, request.body, house.zone),

@@ -58,13 +58,15 @@ async function register(server: Server, mobile: string) {
     return reply.json<{ data: Session }>().data
   }
   const own = await sign('register')
+  const list = async <T>(kind: string) => {
+    const headers = { authorization: `Bearer ${own.accessToken}` }
+    const reply = await server.inject({ method: 'GET', url: `/api/tallora/${kind}/list`, headers })
+    return reply.json<{ data: T[] }>().data
+  }
   return {
     signIn: () => sign('login'),
-    async tasks() {
-      const headers = { authorization: `Bearer ${own.accessToken}` }
-      const reply = await server.inject({ method: 'GET', url: '/api/tallora/task/list', headers })
-      return reply.json<{ data: { id: number; title: string; status: number }[] }>().data
-    },
+    list,
+    tasks: () => list<{ id: number; title: string; status: number }>('task'),
   }
 }
 
@@ -76,7 +78,10 @@ export function closeApp() {
   vi.resetModules()
 }
 
-/** Starts the app anew: what was in memory is gone, what the device keeps is there. */
+/**
+ * Starts the app anew: what was in memory is gone, what the device keeps is there. Other stores than the tasks' are
+ * imported after it, `(await import('@/marlo/store/goal')).useGoalStore()`: one imported before belongs to the old run.
+ */
 export async function openApp(network: () => string) {
   closeApp()
   const told: string[] = []

@@ -1,5 +1,6 @@
 // What a user does reaches the server once, in order, whatever happens to the line between them.
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { toDateString } from '#core/date'
 import type { Id } from '#core/value'
 import { storage } from '@/phone/storage'
 import { closeApp, openApp, pause, startWorld } from './device'
@@ -112,6 +113,50 @@ test('a list that was asked for before the queue was sent is asked for again', a
   line.fate = call => (call.includes('/task/list') ? 'is answered late' : 'arrives')
   await Promise.all([app.todo().fetchTaskList(), pause(10).then(app.settle)])
   expect(titles(app.todo().taskList)).toEqual(['浇花'])
+})
+
+test('a record can be read and written under each of its names and ids, also where nobody answers', async () => {
+  const user = await someone()
+  let app = await open()
+  app.signIn(await user.signIn())
+  const course = await app.todo().createTask({ title: '游泳', repeatType: 2, repeatWeekdays: [1], priority: 3 })
+  expect(await app.todo().updateTask({ ...course, repeatWeekdays: [1, 3] })).toMatchObject({ repeatDays: '1,3' })
+
+  line.network = 'none'
+  app = await open()
+  app.told.length = 0
+  expect(await app.todo().fetchTaskDetail(course?.id as Id)).toMatchObject({ title: '游泳' })
+  expect(await app.todo().updateTask({ id: course?.id, title: '跑步' })).toMatchObject({ priority: 3 })
+  const made = await app.todo().createTask({ title: '写信' })
+  await app.todo().fetchTaskDetail(made?.id as Id)
+  await app.todo().fetchTaskList()
+  expect([app.told, app.todo().failed]).toEqual([[], false])
+
+  line.network = 'wifi'
+  await app.settle()
+  await app.todo().updateTaskStatus(made?.id as Id, 2)
+  expect(app.todo().currentTask).toMatchObject({ title: '写信', status: 2 })
+  expect(app.todo().findTask(made?.id as Id)).toMatchObject({ status: 2 })
+  line.fate = () => 'is refused'
+  await app.todo().fetchTaskList()
+  expect(app.todo().failed).toBe(true)
+})
+
+test('what was done on a day without a network belongs to that day', async () => {
+  const user = await someone()
+  const app = await open()
+  app.signIn(await user.signIn())
+  const task = await app.todo().createTask({ title: '浇花' })
+  line.network = 'none'
+  app.networkChanged()
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 2 * 86_400_000 })
+  const day = toDateString(new Date())
+  await app.todo().updateTaskStatus(task?.id as Id, 2)
+  vi.useRealTimers()
+  line.network = 'wifi'
+  await app.settle()
+  const [kept] = await user.list<{ completeTime: string }>('task')
+  expect(kept?.completeTime.slice(0, 10)).toBe(day)
 })
 
 test('what the server refuses stays to be seen and mended, and holds up nothing else', async () => {

@@ -25,7 +25,7 @@ export const workForLastUser = () => {
   mine = lastUser()
 }
 /** Whose session is stored: known without a network too. */
-export const signedInUser = () => (storedToken() ? lastUser() : undefined)
+export const signedInUser = () => (storedToken() && !isGuest() ? lastUser() : undefined)
 
 export const isGuest = () => Boolean(getStorageSync('is_guest')) || storedToken().startsWith('guest_')
 

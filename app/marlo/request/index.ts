@@ -4,6 +4,7 @@ import type { Envelope, Fields } from '#core/value'
 import { isRecord } from '#core/value'
 import { AppConfig, env } from '@/marlo/config'
 import { followAccount } from '@/marlo/helper/account'
+import { newId } from '@/marlo/helper/ids'
 import { canShowAuthModal, showAuthModal } from '@/marlo/helper/modal'
 import { isGuest, lastUser, pendingRenewal, renewSession, storedToken } from '@/marlo/helper/session'
 import { offlineHandOff } from '@/marlo/seams'
@@ -44,8 +45,15 @@ export interface CallOptions {
   changeId?: string | undefined
   /** No loading indicator and no toast, whatever the method says. */
   silent?: boolean
-  /** The caller keeps a write that nobody answers: it isn't handed off, and the network's silence isn't told. */
+  /**
+   * The device has what the caller needs when nobody answers, be it the write or the record: a write isn't handed off,
+   * and the network's silence isn't told.
+   */
   isKept?: boolean
+  /** The page shows by itself that it is loading. */
+  isUncovered?: boolean
+  /** When a write was made, in milliseconds, if it goes out later: the server dates by it. */
+  madeAt?: number
   timeout?: number
 }
 
@@ -86,10 +94,14 @@ function showLoading(title: string) {
 const isSignIn = (url: string) => url.includes('/member/auth/')
 const isWrite = (method: string) => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method.toUpperCase())
 
-export async function request<T = unknown>(config: RequestConfig): Promise<Envelope<T> | false> {
-  const { options = {} } = config
+export async function request<T = unknown>(call: RequestConfig): Promise<Envelope<T> | false> {
+  const isChange = isWrite(call.method)
+  // whoever sends a write again does so under its first id, and it counts once
+  const options: CallOptions = { ...(isChange && { changeId: newId('change_') }), ...call.options }
+  const config = { ...call, options }
   const custom: Custom = { ...defaults, ...config.custom }
   if (options.timeout) custom.timeout = options.timeout
+  if (options.isUncovered) custom.showLoading = false
   if (options.silent) Object.assign(custom, { showLoading: false, showError: false, showSuccess: false })
 
   if (followAccount()) return false
@@ -99,9 +111,11 @@ export async function request<T = unknown>(config: RequestConfig): Promise<Envel
     await showAuthModal('accountLogin')
     return false
   }
-  if (isWrite(config.method) && !options.isKept && (await networkType()) === 'none') {
-    const queued = await offlineHandOff.take(config)
-    if (queued) return queued as Envelope<T>
+  const handOff = async () =>
+    isChange && !options.isKept ? ((await offlineHandOff.take(config)) as Envelope<T> | undefined) : undefined
+  if ((await networkType()) === 'none') {
+    const queued = await handOff()
+    if (queued) return queued
   }
 
   const owner = lastUser()
@@ -112,6 +126,8 @@ export async function request<T = unknown>(config: RequestConfig): Promise<Envel
     if (!isSignIn(config.url) && owner !== undefined && owner !== lastUser()) return false
     return settle(reply, config, custom)
   } catch (error) {
+    const queued = await handOff()
+    if (queued) return queued
     if (custom.showError && !options.isKept) toast(explain(error), { mask: true })
     return false
   } finally {
@@ -170,6 +186,7 @@ async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<
       ...(token && { Authorization: token.startsWith('Bearer ') ? token : `Bearer ${token}` }),
       ...(hasBody && { 'content-type': 'application/json' }),
       ...(config.options?.changeId && { 'change-id': config.options.changeId }),
+      ...(config.options?.madeAt && { 'made-at': String(config.options.madeAt) }),
       terminal: env.terminal,
       Accept: '*/*',
       'tenant-id': env.tenantId,

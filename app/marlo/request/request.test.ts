@@ -100,6 +100,18 @@ test('an answer for someone who has left the device is dropped', async () => {
   expect(await api.read()).toBe(false)
 })
 
+test('a write that nobody answers is handed over under the id of its first try', async () => {
+  signIn()
+  const ids: (string | null)[] = []
+  vi.stubGlobal('fetch', async (_url: string, init: RequestInit) => {
+    ids.push(new Headers(init.headers).get('change-id'))
+    throw new TypeError('Failed to fetch')
+  })
+  offlineHandOff.join(async ({ options }) => ok(options?.changeId))
+  expect(await api.write('买菜')).toEqual(ok(ids[0]))
+  expect(ids).toEqual([expect.stringMatching(/^change_/)])
+})
+
 test('a write without a network is handed over; the caller may keep it instead', async () => {
   signIn()
   phone.network = 'none'

@@ -12,7 +12,7 @@ import { toast } from '@/phone/feedback'
 import { networkType, onNetworkChange } from '@/phone/network'
 import { recordLists } from './record-lists'
 import { rememberId } from './temp-ids'
-import { rankOf, sendChange } from './writes'
+import { rankOf, resendChange } from './writes'
 
 interface ChangeResult {
   success: boolean
@@ -186,7 +186,7 @@ export class OfflineQueueManager {
 
   private async send(change: QueuedChange) {
     useOfflineQueueStore().markAsSyncing(change.id)
-    return sendChange(change, { changeId: change.id, isKept: true, silent: true, timeout: 10_000 })
+    return resendChange(change, change.id, change.timestamp)
   }
 
   private settle(change: QueuedChange, reply: Envelope): ChangeResult {

@@ -16,7 +16,7 @@ import { onNetworkChange } from '@/phone/network'
 import { cloudSync } from './cloud-sync'
 import { isServerTrouble } from './offline-queue-manager'
 import { realId } from './temp-ids'
-import { sendChange } from './writes'
+import { resendChange } from './writes'
 
 const plurals = Object.fromEntries(Object.entries(syncedKinds).map(([plural, kind]) => [kind, plural]))
 
@@ -156,7 +156,12 @@ export class OfflineQueueService {
     return reply.code === 0 ? 'completed' : 'failed'
   }
 
-  private async executeOperation({ id: changeId, type, payload }: QueuedOperation): Promise<Envelope | false> {
+  private async executeOperation({
+    id: changeId,
+    type,
+    payload,
+    createdAt,
+  }: QueuedOperation): Promise<Envelope | false> {
     if (type === 'sync') {
       const { success } = await cloudSync.sync()
       return success && { code: 0, msg: '', data: null }
@@ -166,7 +171,7 @@ export class OfflineQueueService {
     const data = { ...fieldsOf(payload.data) }
     const id = data.id ?? payload.id
     if (type !== 'create') data.id = realId(id as Id)
-    return sendChange({ dataType, operation: type, data }, { changeId, isKept: true, silent: true, timeout: 10_000 })
+    return resendChange({ dataType, operation: type, data }, changeId, Date.parse(createdAt))
   }
 
   startAutoProcess() {

@@ -1,7 +1,7 @@
 // What the stores of the offline-first kinds have in common. Each store gives its differences and adds what is its own.
 import { type Ref, ref, shallowRef } from 'vue'
 import type { Change, DataType } from '#core/change'
-import { isTempId, layChanges, withoutMarks } from '#core/change'
+import { isTempId, layChanges, type SyncState, withoutMarks } from '#core/change'
 import { toDateTimeString } from '#core/date'
 import type { Envelope, Fields, Id } from '#core/value'
 import { fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
@@ -26,24 +26,29 @@ export interface Kind<Item> {
   /** Cleans a record, whether it comes from the server or from the device. */
   normalize(record: Fields): Item
   cacheKey?: string
-  /** What a new record looks like until the server has answered; the input with its payload over it, by default. */
-  local?(input: Fields, payload: Fields): Fields
+  /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
+  names?: readonly (readonly (keyof Item & string)[])[]
   /** A fetched detail becomes part of the list. */
   detailEnters?: boolean
-  /** Changes a record by a further write, such as a check-in; its data is laid over the record, by default. */
-  apply?(record: Fields, change: Change): Fields
+  /** Changes a record by a further write, such as a check-in; nothing, where its data is to be laid over the record. */
+  apply?(record: Fields, change: Change): Fields | undefined
   /** `isSaved`: the server has it; else it waits on the device. */
   afterWrite?(operation: Operation, record: Item | undefined, isSaved: boolean): void
-  afterReplay?(): unknown
+  afterReplay?(options: CallOptions): unknown
 }
 
 const isSame = (a: Id, b: Id) => String(a) === String(b)
 
-export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
-  const { dataType, cacheKey, normalize } = kind
+export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
+  type Item = Clean & SyncState
+  const { dataType, cacheKey } = kind
+  // cleaning leaves the marks where they are
+  const normalize = kind.normalize as (record: Fields) => Item
   const list: Ref<Item[]> = shallowRef([])
   const current: Ref<Item | null> = shallowRef(null)
   const loading = ref(false)
+  /** The list could not be had, and the device holds none. */
+  const failed = ref(false)
   /** Rises with each write that the server took or the queue: what was asked of the server before is old then. */
   let writes = 0
   async function latest<T>(ask: () => Promise<T>) {
@@ -55,7 +60,19 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   }
 
   const waiting = () => useOfflineQueueStore().changesOf(dataType)
-  const find = (id: Id) => list.value.find(record => isSame(record.id, id))
+  /** The record as it is now; a page may still know it by its temporary id. */
+  function find(id: Id) {
+    const known = realId(id)
+    return list.value.find(record => isSame(record.id, known))
+  }
+  const currentOf = (id: Id) => (current.value && isSame(realId(current.value.id), id) ? current.value : undefined)
+
+  /** Fields over a record; what the record told under another name gives way. */
+  function lay(record: Fields, fields: Fields): Fields {
+    const stale = (kind.names ?? []).filter(names => names.some(name => name in fields)).flat()
+    return { ...record, ...Object.fromEntries(stale.map(name => [name, undefined])), ...fields }
+  }
+  const apply = (record: Fields, change: Change) => kind.apply?.(record, change) ?? lay(record, change.data)
 
   /** A write may end when someone else has signed in: his cache isn't this list's. */
   const isLeft = () => recordLists.get(dataType) !== self
@@ -74,7 +91,7 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     replaceList(
       isKnown ? list.value.map(each => (isSame(each.id, record.id) ? record : each)) : [record, ...list.value],
     )
-    if (current.value && isSame(current.value.id, record.id)) current.value = record
+    if (currentOf(record.id)) current.value = record
     return record
   }
 
@@ -84,7 +101,7 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     return layChanges(records.map(fieldsOf), {
       changes: waiting(),
       realId,
-      apply: kind.apply,
+      apply,
       admits: record =>
         Number(pageNo) === 1 &&
         Object.entries(filters).every(([key, value]) => !(key in record) || String(record[key]) === String(value)),
@@ -103,6 +120,12 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     return true
   }
 
+  /** Without an answer: what the device holds. */
+  function recall() {
+    if (!list.value.length) loadFromCache()
+    else list.value = withChanges(list.value).map(normalize)
+  }
+
   let turns = 0
   let running: { query: string; load: Promise<Item[]> } | undefined
   /** Who asks for the same list meanwhile gets the same answer. */
@@ -118,12 +141,14 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   async function load(isLatest: () => boolean, query: Fields, options: CallOptions): Promise<Item[]> {
     loading.value = true
     try {
-      const reply = await latest(() => kind.list(query, { timeout: 10_000, ...options }))
+      const asked = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, ...options }
+      const reply = await latest(() => kind.list(query, asked))
       if (!isLatest()) return list.value
-      if (reply && reply.code !== 0) return []
+      failed.value = reply !== false && reply.code !== 0
+      if (failed.value) return []
       if (reply) return setRecords(withChanges(rowsOf(reply.data), query))
-      if (!list.value.length) loadFromCache()
-      else list.value = withChanges(list.value).map(normalize)
+      recall()
+      failed.value = !list.value.length
       return list.value
     } finally {
       if (isLatest()) loading.value = false
@@ -134,14 +159,15 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   async function read(id: Id, options: CallOptions = {}) {
     const known = realId(id)
     if (isTempId(known)) return
-    const reply = await latest(() => kind.detail(known, { timeout: 10_000, ...options }))
+    const reply = await latest(() => kind.detail(known, { isKept: true, timeout: 10_000, ...options }))
     if (!reply || reply.code !== 0 || !isRecord(reply.data)) return
     return again(reply.data)
   }
   async function fetchDetail(id: Id) {
     const record = await read(id)
     if (record && kind.detailEnters) upsert(record)
-    const found = record ?? find(realId(id)) ?? null
+    if (!record && !find(id)) recall()
+    const found = record ?? find(id) ?? null
     if (record || !kind.detailEnters) current.value = found
     return found
   }
@@ -155,7 +181,7 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   async function create(input: Fields) {
     const { id: _id, ...data } = kind.payload(input)
     const payload = { ...data, createTime: toDateTimeString(new Date()) }
-    const shown = withoutMarks(kind.local?.(input, payload) ?? { ...input, ...payload })
+    const shown = withoutMarks(lay(input, payload))
     const tempId = newTempId(kind.tempPrefix)
     const outcome = await send([{ dataType, operation: 'create', data: payload, tempId }])
     if (outcome.state === 'refused') return null
@@ -169,12 +195,15 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
 
   async function update(input: Fields) {
     const id = realId(input.id as Id)
-    const payload = kind.payload({ ...input, id })
+    const before: Fields = { ...(find(id) ?? currentOf(id)) }
+    const changed = Object.entries(input).filter(([name, value]) => value !== before[name])
+    const whole = { ...lay(before, Object.fromEntries(changed)), id }
+    const payload = kind.payload(whole)
     const outcome = await send([{ dataType, operation: 'update', data: payload }])
     if (outcome.state === 'refused') return null
     const isSaved = outcome.state === 'saved'
     // a record made without a network may have got its real id meanwhile
-    const shown = { ...find(id), ...input, ...payload, id: realId(id) }
+    const shown = { ...apply(whole, { dataType, operation: 'update', data: payload }), id: realId(id) }
     const record = (isSaved && (await read(id, { silent: true }))) || again(isSaved ? withoutMarks(shown) : shown)
     upsert(record)
     kind.afterWrite?.('update', record, isSaved)
@@ -200,9 +229,8 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     const isSaved = outcome.state === 'saved'
     for (const one of changes) {
       const id = realId(one.data.id as Id)
-      const shown = find(id) ?? (current.value && isSame(current.value.id, id) ? current.value : undefined)
-      const changed =
-        shown && (isSaved ? normalize(kind.apply?.({ ...shown }, one) ?? { ...shown, ...data }) : again(shown))
+      const shown = find(id) ?? currentOf(id)
+      const changed = shown && (isSaved ? normalize(apply({ ...shown }, one)) : again(shown))
       if (changed && find(id)) upsert(changed)
       else if (changed) current.value = changed
       kind.afterWrite?.('further', changed, isSaved)
@@ -214,6 +242,7 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     list.value = []
     current.value = null
     loading.value = false
+    failed.value = false
   }
 
   const self: RecordList = {
@@ -227,7 +256,7 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     },
     async refresh() {
       await fetchList({}, { silent: true })
-      await kind.afterReplay?.()
+      await kind.afterReplay?.({ silent: true })
     },
   }
   recordLists.set(dataType, self)
@@ -236,6 +265,7 @@ export function offlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     list,
     current,
     loading,
+    failed,
     find,
     upsert,
     setRecords,

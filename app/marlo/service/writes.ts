@@ -72,6 +72,10 @@ export const isKnownKind = (dataType: DataType) => dataType in writers
 /** Lower goes first; kinds that aren't known go last. */
 export const rankOf = (dataType: DataType) => (isKnownKind(dataType) ? order.indexOf(dataType) : order.length)
 
+/** Sends a change that has waited: quietly, and dated by when it was made. */
+export const resendChange = (change: Change, changeId: string, madeAt: number) =>
+  sendChange(change, { changeId, madeAt, isKept: true, silent: true, timeout: 10_000 })
+
 /** Sends one change. The caller decides by the answer; a network that says nothing answers `false`. */
 export async function sendChange({ dataType, operation, data }: Change, options: CallOptions): Reply {
   const load = writers[dataType]

@@ -23,8 +23,12 @@ export const useTodoStore = defineStore('todo', () => {
     payload: buildTaskPayload,
     normalize: normalizeTask,
     cacheKey: 'tallora-todo-cache',
+    names: [
+      ['repeatDays', 'repeatWeekdays'],
+      ['repeatNthDay', 'monthDay'],
+    ],
     // the time range travels in the description: with a new description the old range is gone
-    apply: (task, { data }) => ({ ...task, ...('description' in data && { timeMode: '', endTime: '' }), ...data }),
+    apply: (task, { data }) => ('description' in data ? { ...task, timeMode: '', endTime: '', ...data } : undefined),
     afterWrite(operation, task, isSaved) {
       if (!task) return
       const { id, title, priority, tags, dueDate } = task
@@ -172,6 +176,8 @@ export const useTodoStore = defineStore('todo', () => {
     taskList,
     currentTask: tasks.current,
     loading: tasks.loading,
+    failed: tasks.failed,
+    findTask: tasks.find,
     filter,
     sortBy,
     dependencies,
