@@ -48,8 +48,6 @@ export function normalizeAccountEntry(value?: unknown): AccountEntry {
   })
 }
 
-export type AccountPayload = ReturnType<typeof buildAccountPayload>
-
 /** Takes entries in page form, in the server's form and in a mix of both; `typeValue` decides before `type`. */
 export function buildAccountPayload(entry: Draft<AccountEntry>) {
   const type = entry.typeValue ?? (entry.type === 'income' ? accountType.income : entry.type)

@@ -47,8 +47,6 @@ export function normalizeCountdown(value?: unknown): Countdown {
   })
 }
 
-export type CountdownPayload = ReturnType<typeof buildCountdownPayload>
-
 /** The gradient doesn't travel: its first colour stands for it. */
 export function buildCountdownPayload(countdown: Draft<Countdown>) {
   const targetDate = toDateString(countdown.targetDate)

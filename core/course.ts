@@ -46,8 +46,6 @@ export function normalizeCourse(value?: unknown): Course {
   })
 }
 
-export type CoursePayload = ReturnType<typeof buildCoursePayload>
-
 /** Times travel with seconds. */
 export function buildCoursePayload(course: Draft<Course>) {
   return {

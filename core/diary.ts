@@ -97,8 +97,6 @@ export function normalizeDiary(value?: unknown): Diary {
   })
 }
 
-export type DiaryPayload = ReturnType<typeof buildDiaryPayload>
-
 export function buildDiaryPayload(diary: Draft<Diary>) {
   const content = textOf(diary.content).trim()
   const [recording] = listOf(diary.voiceMemos).map(normalizeVoiceMemo)

@@ -75,8 +75,6 @@ export function normalizeGoal(value?: unknown): Goal {
   })
 }
 
-export type GoalPayload = ReturnType<typeof buildGoalPayload>
-
 /** Colour, check-in days and progress are the server's and don't travel. */
 export function buildGoalPayload(goal: Draft<Goal>) {
   return {

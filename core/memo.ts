@@ -58,8 +58,6 @@ export function normalizeMemo(value?: unknown): Memo {
   })
 }
 
-export type MemoPayload = ReturnType<typeof buildMemoPayload>
-
 /** Fields that are left out take their defaults: an update passes the whole memo. */
 export function buildMemoPayload(memo: Draft<Memo>) {
   return {

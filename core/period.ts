@@ -113,8 +113,6 @@ function readSymptoms(symptoms: unknown) {
 const moodCode = (mood: unknown) =>
   Math.max(0, toInteger(mood)) || (lookUp(periodMoodCodes, textOf(mood).toLowerCase()) ?? 2)
 
-export type PeriodPayload = ReturnType<typeof buildPeriodPayload>
-
 export function buildPeriodPayload(period: Draft<PeriodRecord>) {
   const startDate = toDateString(period.startDate)
   const endDate = toDateString(period.endDate)

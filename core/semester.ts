@@ -36,8 +36,6 @@ export function normalizeSemester(value?: unknown): Semester {
   })
 }
 
-export type SemesterPayload = ReturnType<typeof buildSemesterPayload>
-
 export function buildSemesterPayload(semester: Draft<Semester>) {
   return {
     ...idField(semester),

@@ -160,8 +160,6 @@ function payloadWeekdays(days: unknown) {
   return joinList(days.map(day => toInteger(day, '')))
 }
 
-export type TaskPayload = ReturnType<typeof buildTaskPayload>
-
 /**
  * What every create and update sends. The time range travels at the end of the description, written from `timeMode`
  * and `endTime`: whoever takes the range away from a task passes both as ''.

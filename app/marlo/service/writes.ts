@@ -68,7 +68,7 @@ const writers: Partial<Record<DataType, () => Promise<Writer>>> = {
 }
 
 const order = Object.keys(writers)
-export const isKnownKind = (dataType: DataType) => dataType in writers
+const isKnownKind = (dataType: DataType) => dataType in writers
 /** Lower goes first; kinds that aren't known go last. */
 export const rankOf = (dataType: DataType) => (isKnownKind(dataType) ? order.indexOf(dataType) : order.length)
 
