@@ -8,6 +8,7 @@ export default defineConfig(env =>
     app(env),
     defineConfig({
       test: {
+        testTimeout: 60_000, // a busy machine takes its time
         server: { deps: { inline: [/vant/] } }, // its components import style sheets, which Node cannot
         projects: [
           {

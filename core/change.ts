@@ -72,9 +72,9 @@ export const recordOf = ({ tempId, data }: Change) => String(data.id ?? tempId ?
 export const isSameRecord = (change: Change, dataType: DataType, id: Id) =>
   change.dataType === dataType && recordOf(change) === String(id)
 
+export const isStatusOnly = (data: Fields) => Object.keys(data).every(key => key === 'id' || key === 'status')
 /** A status or a check-in touches one side of a record; every other change carries all of it. */
-export const isPartial = ({ data }: Change) =>
-  Boolean(data.checkIn) || Object.keys(data).every(key => key === 'id' || key === 'status')
+export const isPartial = ({ data }: Change) => Boolean(data.checkIn) || isStatusOnly(data)
 
 export const isTempId = (id: unknown) => typeof id === 'string' && id.startsWith('temp_')
 

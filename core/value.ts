@@ -36,6 +36,9 @@ export const textOf = (value: unknown) =>
 /** An id as it came, '' where there is none. */
 export const idOf = (value: unknown): Id => (typeof value === 'number' ? value : textOf(value))
 
+/** The id in the reply to a create: bare, or in the record. */
+export const createdId = (data: unknown) => idOf(isRecord(data) ? data.id : data)
+
 /** The id as a field to spread; a new record has none. */
 export function idField(record: { id?: unknown }): { id?: Id } {
   const id = idOf(record.id)

@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect, test } from './fixture'
+import { expect, seeToast, test } from './fixture'
 
 const popup = (page: Page) => page.getByRole('dialog', { name: '账号' })
 const tap = (page: Page, name: string) => popup(page).getByRole('button', { name, exact: true }).click()
@@ -39,11 +39,11 @@ test('a user resets a password, signs in, and changes number and password', asyn
 
   await fill(page, { 账号: '13900139011', 密码: 'forgotten' })
   await tap(page, '登录')
-  await expect(page.getByText('手机号或密码不正确')).toBeVisible()
+  await seeToast(page, '手机号或密码不正确')
   await fill(page, { 密码: 'river-stone' })
   await popup(page).getByRole('radio', { name: '我拒绝遵守' }).check()
   await tap(page, '登录')
-  await expect(page.getByText('您已拒绝协议，无法继续登录')).toBeVisible()
+  await seeToast(page, '您已拒绝协议，无法继续登录')
   await popup(page).getByRole('radio', { name: '我已阅读并同意遵守' }).check()
   await tap(page, '登录')
   await expect(popup(page)).toBeHidden()

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import process from 'node:process'
 import { createInterface } from 'node:readline'
-import { test as base } from '@playwright/test'
+import { test as base, type Page } from '@playwright/test'
 
 interface Server {
   address: string
@@ -49,3 +49,7 @@ export const test = base.extend<object, { server: Server }>({
   baseURL: ({ server }, use) => use(server.address),
 })
 export { expect } from '@playwright/test'
+
+/** Toasts go by faster than a busy machine asks again: here the page itself looks at every frame. */
+export const seeToast = (page: Page, text: string) =>
+  page.waitForFunction(text => document.body.textContent.includes(text), text)

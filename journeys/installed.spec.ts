@@ -36,7 +36,6 @@ async function release(dist: string) {
 test('without its server the app opens where the user is signed in; a release shows at the next start', async ({
   page,
 }, info) => {
-  test.slow()
   const dist = info.outputPath('dist')
   await cp(process.env.DIST ?? 'dist', dist, { recursive: true })
   const server = await startServer(info.outputPath('data'), { dist })
@@ -66,10 +65,16 @@ test('in a tunnel the app opens within seconds, and its pages at once', async ({
   await page.evaluate(() => localStorage.setItem('token-expire-time', '1'))
   await page.route('**/api/**', () => {}) // nobody answers
   await page.goto('about:blank')
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
+  const asked = page.waitForRequest('**/refresh-token*')
   await page.goto('/')
-  await expect(page).toHaveURL(/index\/schedule$/, { timeout: 10_000 })
+  await asked
+  await page.clock.runFor(3000)
+  await expect(page).toHaveURL(/index\/schedule$/)
+  // the clock stands still: a page that waits for anything never opens
   await page.evaluate(() => {
     location.hash = '#/pages/index/user'
   })
-  await expect(page).toHaveURL(/index\/profile$/, { timeout: 2500 })
+  await expect(page).toHaveURL(/index\/profile$/)
 })

@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect, test } from './fixture'
+import { expect, seeToast, test } from './fixture'
 
 const top = (page: Page) => page.locator('.page:visible')
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true })
@@ -28,7 +28,7 @@ test('a user registers, stays signed in after a reload, signs out and in again',
   await choose(page, '注册账号')
   await fill(page, { 手机号: '13900139001', 密码: 'quiet-water' })
   await top(page).getByLabel('密码').press('Enter')
-  await expect(page.getByText('请先阅读并同意用户协议和隐私政策')).toBeVisible()
+  await seeToast(page, '请先阅读并同意用户协议和隐私政策')
 
   await button(page, '《隐私政策》').click()
   await expect(top(page).getByRole('heading', { name: '隐私政策' })).toBeVisible()
@@ -52,7 +52,7 @@ test('a user registers, stays signed in after a reload, signs out and in again',
   await top(page).getByRole('checkbox').check()
   await fill(page, { 手机号: '13900139001', 密码: 'wrong' })
   await button(page, '登录').click()
-  await expect(page.getByText('手机号或密码不正确')).toBeVisible()
+  await seeToast(page, '手机号或密码不正确')
   await fill(page, { 密码: 'quiet-water' })
   await button(page, '登录').click()
   await expect(page).toHaveURL(/index\/schedule$/)
@@ -78,7 +78,7 @@ test('a user signs in with a code, once', async ({ page, server }) => {
   await expect(page).toHaveURL(/index\/schedule$/)
   await signOut(page)
   await signIn()
-  await expect(page.getByText('验证码已失效，请重新获取')).toBeVisible()
+  await seeToast(page, '验证码已失效，请重新获取')
 })
 
 test('whoever signs in next finds nothing of the one before, in any window', async ({ page, context }) => {

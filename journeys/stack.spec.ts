@@ -69,6 +69,16 @@ test('moves that lead nowhere are refused and change nothing', async ({ page }) 
   await expectOpen(page, 'memo/list')
 })
 
+test('a page that was left is closed, whatever opens at once after it', async ({ page }) => {
+  await page.goto('/#/pages/tab/one')
+  await page.evaluate(() => phone.push('/pages/memo/list'))
+  await page.evaluate(() => phone.push('/pages/memo/detail'))
+  await page.evaluate(() => Promise.all([phone.back(), phone.push('/pages/auth/login')]))
+  await expectOpen(page, 'tab/one', 'memo/list', 'auth/login')
+  await page.evaluate(() => Promise.all([phone.back(), phone.redirect('/pages/memo/detail')]))
+  await expectOpen(page, 'tab/one', 'memo/detail')
+})
+
 test('the browser: back, forward, reload, links from outside', async ({ page }) => {
   await page.goto('/#/pages/no/such-page')
   await expectOpen(page, 'index/entry')
@@ -219,7 +229,8 @@ test('pulling a page down refreshes it', async ({ page }) => {
   await page.goto('/#/pages/tab/one')
   await top(page).locator('h1').waitFor()
   await pull(page)
-  await expect(indicator).toBeVisible()
+  await expect(indicator).not.toHaveClass(/still/)
+  await page.evaluate(() => phone.endRefresh())
   await expect(indicator).toBeHidden()
   expect(await log(page)).toContain('one refresh')
 
@@ -234,17 +245,22 @@ test('pulling a page down refreshes it', async ({ page }) => {
 for (const reducedMotion of ['reduce', 'no-preference'] as const)
   test(`a double tap opens one page (motion: ${reducedMotion})`, async ({ page }) => {
     await page.emulateMedia({ reducedMotion })
-    await expect(async () => {
-      // again, should this machine have been too slow for a double tap
-      await page.goto('about:blank')
-      await page.goto('/#/pages/memo/list')
-      const { x, y } = (await top(page).locator('.row').first().boundingBox())!
-      await page.touchscreen.tap(x + 90, y + 20)
-      await page.waitForTimeout(120)
-      await page.touchscreen.tap(x + 90, y + 20)
-      await page.waitForTimeout(500)
-      expect(await page.evaluate(() => phone.pages().length)).toBe(2)
-    }).toPass()
+    await page.goto('/#/pages/memo/list')
+    const row = (await top(page).locator('.row').first().boundingBox())!
+    const client = await page.context().newCDPSession(page)
+    const start = Date.now()
+    const tap = async (after: number) => {
+      const timestamp = (start + after) / 1000 // as the finger did it, however slow this machine is
+      const touchPoints = [{ x: row.x + 90, y: row.y + 20 }]
+      await client.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
+      await client.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp })
+    }
+    await tap(0)
+    await page.waitForTimeout(120)
+    await tap(120)
+    await page.waitForTimeout(500)
+    await expect(top(page).locator('h1')).toHaveText('1')
+    expect(await page.evaluate(() => phone.pages().length)).toBe(2)
   })
 
 test('a page that is still on its way', async ({ page }) => {

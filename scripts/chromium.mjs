@@ -44,7 +44,7 @@ if (process.argv[1] === import.meta.filename) {
   if (packages.length) {
     console.log(`Installing ${packages.join(', ')} …`)
     const apt = (...args) =>
-      execFileSync('apt-get', ['-qq', '-y', '-o', 'DPkg::Lock::Timeout=300', ...args], {
+      execFileSync('apt-get', ['-qq', '-y', '-o', 'DPkg::Lock::Timeout=300', '-o', 'Acquire::Retries=3', ...args], {
         stdio: ['ignore', 'ignore', 'inherit'],
         env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
       })

@@ -27,7 +27,9 @@ function ensure(title, stamp, inputs, steps) {
   rmSync(stamp, { force: true }) // what is left after a failure fits no state of the inputs
   for (const args of steps) {
     const { status } = spawnSync(process.execPath, args, { stdio: 'inherit' })
-    if (status !== 0) process.exit(status ?? 1)
+    if (status === 0) continue
+    if (process.env.npm_lifecycle_event === 'pretest') console.log('\n0 passed, 1 failed')
+    process.exit(status ?? 1)
   }
   writeFileSync(stamp, now)
 }

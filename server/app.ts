@@ -12,7 +12,7 @@ import { houseId, ownerOf } from './owner'
 import { kinds } from './records'
 import { Refusal, refuse } from './refusal'
 import { answers, once } from './repeats'
-import type { Route, Routes, Upload } from './routes'
+import type { Route, Routes } from './routes'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -30,6 +30,7 @@ interface Settings {
 const allModules = () =>
   Object.values(import.meta.glob<Routes>(['./modules/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' }))
 
+const minute = 60_000
 const day = 86_400_000
 const megabyte = 1024 * 1024
 const largestUpload = 20 * megabyte
@@ -43,8 +44,11 @@ export async function createServer({ dataDir, clock = Date.now, modules = allMod
   tidy()
   const tidying = setInterval(tidy, day).unref()
 
-  // a proxy on this very machine says where a call comes from
-  const app = Fastify({ trustProxy: 'loopback', exposeHeadRoutes: false })
+  const app = Fastify({
+    trustProxy: 'loopback', // a proxy on this very machine says where a call comes from
+    requestTimeout: 5 * minute, // or whoever sends a body without end keeps his connection for ever
+    exposeHeadRoutes: false,
+  })
   app.addHook('onClose', () => {
     clearInterval(tidying)
     db.close()
@@ -88,7 +92,8 @@ export async function createServer({ dataDir, clock = Date.now, modules = allMod
     const madeAt = Number(headers['made-at'])
     const isLate = madeAt < house.at && madeAt > house.at - 366 * day
     const author = isLate && user ? ownerOf(user.id, db, madeAt, house.zone) : user
-    const changeId = request.method === 'GET' ? '' : String(headers['change-id'] ?? '')
+    // what an open call answers may be a session, and that is never kept
+    const changeId = request.method === 'GET' || route.open ? '' : String(headers['change-id'] ?? '')
     const known = user && changeId ? answers.first(user, { changeId }) : undefined
     if (known) return known.data
 
@@ -98,7 +103,7 @@ export async function createServer({ dataDir, clock = Date.now, modules = allMod
       query: read(route.query ?? {}, { ...(request.query as object), ...(request.params as object) }, house.zone),
       body: read(route.body ?? {}, request.body, house.zone),
       session: signedIn?.session ?? 0,
-      address: request.ip,
+      address: networkOf(request.ip),
       dataDir: folder,
       upload: () => receive(request),
     }
@@ -121,15 +126,20 @@ function commit(db: Db, run: () => unknown) {
   return result
 }
 
-async function receive(request: FastifyRequest): Promise<Upload> {
+/** One phone has as many IPv6 addresses as it likes, all in one network. */
+const networkOf = (address: string) =>
+  address.includes('.') ? address : address.split('::')[0]!.split(':').slice(0, 4).join(':')
+
+async function receive(request: FastifyRequest) {
   let data: Buffer | undefined
-  const fields: Record<string, string> = {}
-  if (request.isMultipart())
-    for await (const part of request.parts()) {
-      if (part.type === 'file') data = await part.toBuffer()
-      else fields[part.fieldname] = String(part.value)
-    }
-  return { data: data ?? refuse('没有收到文件'), fields }
+  try {
+    if (request.isMultipart()) for await (const file of request.files()) data = await file.toBuffer()
+  } catch (error) {
+    // a form without an end, say: whoever sent it went into a tunnel
+    if (!(error as FastifyError).statusCode) refuse('文件没有传完，请重试')
+    throw error
+  }
+  return data ?? refuse('没有收到文件')
 }
 
 /** Clients name the type of a body also where they send none. */

@@ -2,12 +2,6 @@
 import type { Field, Shape, Values } from './fields'
 import type { Owner } from './owner'
 
-export interface Upload {
-  data: Buffer
-  /** What else the form held. */
-  fields: Record<string, string>
-}
-
 interface Call<Query, Body, Open> {
   /** Who asks. In an open call nobody may be signed in. */
   user: Open extends true ? Owner | undefined : Owner
@@ -17,12 +11,12 @@ interface Call<Query, Body, Open> {
   body: Values<Body>
   /** The sign-in that the call belongs to; 0 when signed out. */
   session: number
-  /** Where the call comes from. */
+  /** Where the call comes from: what one person can change at will isn't told apart. */
   address: string
   /** The folder in which the server keeps everything. */
   dataDir: string
   /** The file that came with the call. */
-  upload(): Promise<Upload>
+  upload(): Promise<Buffer>
 }
 
 /**

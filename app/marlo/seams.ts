@@ -26,11 +26,12 @@ function steps(name: string) {
 export const accountChanged = steps('account-changed')
 
 /** Takes a write that can't be sent now, and answers in the server's place; nothing when it can't take it. */
-type HandOff = (config: RequestConfig) => Promise<Envelope | undefined>
+type HandOff = (config: RequestConfig, isOnline: boolean) => Promise<Envelope | undefined>
 let handOff: HandOff | undefined
 export const offlineHandOff = {
   join(taker: HandOff) {
     handOff = taker
   },
-  take: async (config: RequestConfig) => handOff?.(config),
+  /** Asked online too: a write may have to wait behind an older one. */
+  take: async (config: RequestConfig, isOnline: boolean) => handOff?.(config, isOnline),
 }

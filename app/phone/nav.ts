@@ -90,10 +90,10 @@ function inTurn(job: () => Promise<void>) {
 }
 
 /**
- * While a move still waits for its page to be downloaded, a newer one of the same or a higher rank takes its place:
- * that one would cover or close the page anyway.
+ * While a move still waits, for its page to be downloaded perhaps, a newer one of the same or a higher rank takes its
+ * place: that one would cover or close the page anyway. A page that was left is closed whatever opens next.
  */
-const ranks = { back: 0, push: 0, browser: 1, redirect: 1, switchTab: 2, relaunch: 3 }
+const ranks = { push: 0, browser: 1, redirect: 1, back: 2, switchTab: 3, relaunch: 4 }
 interface Move {
   key: string
   rank: number

@@ -62,6 +62,8 @@ export async function pictureInfo(url: string) {
 
 /** Puts a picture among the user's own files. */
 export async function savePicture(path: string) {
-  const picture = await (await fetch(path)).blob()
+  const reply = await fetch(path)
+  if (!reply.ok) throw new Error(`No picture at ${path}`)
+  const picture = await reply.blob()
   saveFile(`${Date.now()}.${endingOf(picture.type)}`, picture)
 }

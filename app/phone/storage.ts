@@ -28,7 +28,8 @@ const store = openStore()
 const keys = () => Array.from({ length: store.length }, (_, i) => store.key(i) ?? '')
 const lengthOf = (key: string) => key.length + (store.getItem(key)?.length ?? 0)
 
-const isCache = (key: string) => /^tallora-.*-cache$/.test(key) && key !== 'tallora-profile-settings-cache'
+/** What a feature keeps under such a key, the server has too. */
+export const isCache = (key: string) => /^tallora-.*-cache$/.test(key) && key !== 'tallora-profile-settings-cache'
 const largestCache = (except: string) =>
   keys()
     .filter(key => isCache(key) && key !== except)

@@ -1,7 +1,7 @@
 // A phone with the real app on it, without its screen, and a line to a real server that can fail in every way.
 import { vi } from 'vitest'
 import type { Session } from '#core/session'
-import { storage } from '@/phone/storage'
+import { isCache, storage } from '@/phone/storage'
 import { createServer } from '../../server/app'
 
 type Server = Awaited<ReturnType<typeof createServer>>
@@ -21,7 +21,8 @@ export async function startWorld() {
     network: 'wifi',
     /** Decides over each call; asked again for every repetition. */
     fate: (_call: string): Fate => 'arrives',
-    delay: (_call: string) => 0,
+    /** Milliseconds, or until something has happened. */
+    delay: (_call: string): number | Promise<void> => 0,
     log: [] as string[],
   }
 
@@ -35,7 +36,7 @@ export async function startWorld() {
     if (fate === 'meets trouble') return Response.json({ code: 500, msg: '服务器开小差啦，请稍后再试', data: null })
     if (fate === 'is refused') return Response.json({ code: 1, msg: '这条记录不能保存', data: null })
     const delay = line.delay(call)
-    if (delay) await pause(delay)
+    if (delay) await (typeof delay === 'number' ? pause(delay) : delay)
     const reply = await server.inject({
       method: init.method as Method,
       url,
@@ -86,7 +87,7 @@ export async function openApp(network: () => string) {
   closeApp()
   const told: string[] = []
   const listeners = new Set<(type: string) => void>()
-  vi.doMock('@/phone/storage', () => ({ storage }))
+  vi.doMock('@/phone/storage', () => ({ isCache, storage }))
   vi.doMock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {} }))
   vi.doMock('@/phone/hooks', () => ({ onAppShow() {}, onAppHide: (leave: () => void) => leaving.add(leave) }))
   vi.doMock('@/phone/feedback', () => ({
@@ -109,7 +110,7 @@ export async function openApp(network: () => string) {
   const { offlineHandOff } = await import('@/marlo/seams')
   const { default: operations } = await import('@/marlo/service/offline-queue')
   const { TaskApi } = await import('@/marlo/api/tallora/task')
-  offlineHandOff.join(config => operations.take(config))
+  offlineHandOff.join((config, isOnline) => operations.take(config, isOnline))
   queueManager.gap = 0
   await queueManager.init()
   queueManager.stopAutoProcess()
@@ -130,7 +131,7 @@ export async function openApp(network: () => string) {
     /** Lets everything that waits be sent, as far as it can. */
     async settle() {
       listeners.forEach(listener => listener(network()))
-      for (let i = 0; i < 50 && queueManager.isProcessing; i++) await pause(10)
+      while (queueManager.isProcessing) await pause(10)
       await queueManager.processQueue()
     },
   }

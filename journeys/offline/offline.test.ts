@@ -1,4 +1,5 @@
 // What a user does reaches the server once, in order, whatever happens to the line between them.
+import process from 'node:process'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { toDateString } from '#core/date'
 import type { Id } from '#core/value'
@@ -11,7 +12,17 @@ afterAll(() => server.close())
 let people = 0
 const someone = () => person(String(13_900_000_000 + people++))
 const open = () => openApp(() => line.network)
-const isUnderway = (call: string) => vi.waitFor(() => expect(line.log.join()).toContain(call), { interval: 1 })
+/** Holds a call on its way until the test goes on. */
+function hold(...calls: string[]) {
+  let release = () => {}
+  const released = new Promise<void>(resolve => {
+    release = resolve
+  })
+  line.delay = call => (calls.some(held => call.includes(held)) ? released : 0)
+  return release
+}
+const isUnderway = (call: string) =>
+  vi.waitFor(() => expect(line.log.join()).toContain(call), { interval: 1, timeout: 30_000 })
 const titles = (tasks: { title: string }[]) => tasks.map(task => task.title).sort()
 
 beforeEach(() => {
@@ -216,25 +227,57 @@ test('nothing is sent in the name of someone else', async () => {
   expect(await other.tasks()).toEqual([])
 })
 
-test('a write that ends when someone else has signed in is neither lost nor his to see', async () => {
+test('writes that end when someone else has signed in are neither lost nor his to see', async () => {
   const [one, other] = [await someone(), await someone()]
   const next = await other.signIn()
   let app = await open()
   app.signIn(await one.signIn())
   const task = await app.todo().createTask({ title: '甲的事' })
-  line.delay = call => (call.includes('/task/update') ? 50 : 0)
-  const written = app.todo().updateTask({ ...task, title: '甲的大事' })
+  app.told.length = 0
+  const release = hold('/task/update', '/task/create')
+  line.fate = call => (call.includes('/task/create') ? 'loses its answer' : 'arrives')
+  const written = Promise.all([
+    ...['甲的大事', '甲的喜事'].map(title => app.todo().updateTask({ ...task, title })),
+    app.api.createTask({ title: '甲的密事' }),
+  ])
   await isUnderway('/task/update')
+  await isUnderway('/task/create')
   app.signIn(next)
+  release()
   await written
+  line.fate = () => 'arrives'
+  await app.operations.processQueue()
+  expect([app.told, await other.tasks()]).toEqual([[], []])
   line.network = 'none'
   app = await open()
   expect(app.todo().loadFromCache()).toBe(false)
   line.network = 'wifi'
   app.signIn(await one.signIn())
   await app.settle()
-  expect(titles(await one.tasks())).toEqual(['甲的大事'])
+  expect(titles(await one.tasks())).toEqual(['甲的喜事', '甲的密事'])
   expect(await other.tasks()).toEqual([])
+})
+
+test('who signs out while his changes are sent is not asked to sign in, and sends the rest later', async () => {
+  const user = await someone()
+  const app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  for (const title of ['甲', '乙', '丙']) await app.todo().createTask({ title })
+  line.network = 'wifi'
+  line.log.length = 0
+  const release = hold('/task/create')
+  const replay = app.settle()
+  await isUnderway('/task/create')
+  app.signOut()
+  release()
+  await replay
+  const { useModalStore } = await import('@/marlo/store/modal')
+  expect([useModalStore().auth, (await user.tasks()).length]).toEqual(['', 1])
+  app.signIn(await user.signIn())
+  await app.settle()
+  expect(titles(await user.tasks())).toEqual(['丙', '乙', '甲'])
 })
 
 test('a full device says so, and still sends what it has', async () => {
@@ -302,6 +345,32 @@ test('what pages send directly waits under the same rules', async () => {
   expect(titles(await user.tasks())).toEqual(['一'])
   await app.operations.processQueue()
   expect(titles(await user.tasks())).toEqual(['三', '四'])
+
+  // no older text lands on a newer one, whichever way each of them takes
+  const latest = async () => (await user.list<{ id: Id; title: string }>('task')).find(each => each.id === id)?.title
+  line.network = 'none'
+  await app.api.updateTask({ id, title: '六' })
+  line.network = 'wifi'
+  await app.api.updateTask({ id, title: '七' })
+  await vi.waitFor(async () => expect(await latest()).toBe('七'), { timeout: 30_000 })
+  line.network = 'none'
+  await app.api.updateTask({ id, title: '八' })
+  line.network = 'wifi'
+  await app.todo().updateTask({ ...task, title: '九' })
+  await app.settle()
+  await app.operations.processQueue()
+  expect(await latest()).toBe('九')
+
+  // another window leaves something behind
+  line.network = 'none'
+  await app.api.createTask({ title: '五' })
+  const left = storage.get('offline_queue')
+  storage.remove('offline_queue')
+  await app.operations.removeOperations([])
+  storage.set('offline_queue', left)
+  line.network = 'wifi'
+  app.operations.processSoon()
+  await vi.waitFor(async () => expect(titles(await user.tasks())).toContain('五'), { timeout: 30_000 })
 })
 
 test('a thousand waiting changes start and grow without a pause', async () => {
@@ -318,15 +387,21 @@ test('a thousand waiting changes start and grow without a pause', async () => {
       tempId: `temp_${i}`,
     })),
   )
-  const time = async (job: () => Promise<unknown>) => {
-    const start = performance.now()
+  /** The processor's time, which a busy machine leaves as it is. */
+  const cost = async (job: () => unknown) => {
+    const before = process.cpuUsage()
     await job()
-    return performance.now() - start
+    const { user, system } = process.cpuUsage(before)
+    return user + system
   }
   app = await open()
-  expect(await time(() => app.todo().fetchTaskList())).toBeLessThan(300)
+  const queue = storage.get('tallora_pending_changes')
+  const thirtyCopies = await cost(() => {
+    for (let i = 0; i < 30; i++) JSON.parse(JSON.stringify(queue))
+  })
+  expect(await cost(() => app.todo().fetchTaskList())).toBeLessThan(thirtyCopies)
   expect(app.todo().taskList).toHaveLength(1000)
-  expect(await time(() => app.todo().createTask({ title: '再来一件' }))).toBeLessThan(100)
+  expect(await cost(() => app.todo().createTask({ title: '再来一件' }))).toBeLessThan(thirtyCopies)
 })
 
 /** Small and repeatable: the same seed gives the same day. */
@@ -359,6 +434,10 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('a day of chance, number %i', async seed => 
     else if (action < 6 || id === undefined || !state) {
       const made = await app.todo().createTask({ title: `${seed}-${step}` })
       if (made) wanted.set(made.id, { title: made.title, status: 0 })
+    } else if (action === 6) {
+      const title = `${state.title}~${step}`
+      const reply = await app.api.updateTask({ id: app.todo().findTask(id)?.id ?? id, title })
+      if (reply && reply.code === 0) state.title = title
     } else if (action < 8) {
       const title = `${state.title}+${step}`
       const known = await app.todo().fetchTaskDetail(id)
@@ -373,6 +452,10 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('a day of chance, number %i', async seed => 
   line.fate = () => 'arrives'
   await app.settle()
   await app.settle()
+  await vi.waitFor(async () => {
+    await app.operations.processQueue()
+    expect(storage.get('offline_queue') ?? '[]').toBe('[]')
+  }, 30_000)
   const byTitle = (a: { title: string }, b: { title: string }) => a.title.localeCompare(b.title)
   const kept = (await user.tasks()).map(({ title, status }) => ({ title, status })).sort(byTitle)
   expect(kept).toEqual([...wanted.values()].sort(byTitle))

@@ -93,6 +93,7 @@ test('a picked photo is scaled down, shown, drawn and sent', async ({ page }) =>
     width: 1600,
     height: 1067,
   })
+  await expect(page.evaluate(() => phone.savePicture('/no-such-picture.png'))).rejects.toThrow('No picture')
 
   await page.evaluate(paths => phone.previewPictures(paths), paths)
   const preview = page.locator('.van-image-preview')

@@ -7,24 +7,33 @@ test.beforeEach(async ({ page }) => {
 })
 
 test('toast and loading indicator leave each other alone', async ({ page }) => {
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
   await page.evaluate(() => {
     phone.loading.show('加载中...', { mask: true })
     phone.toast('第一句')
     phone.toast('第二句', { duration: 2000 })
   })
   await expect(page.getByText('第一句')).toHaveCount(0)
+  await page.clock.runFor(1900)
   await expect(page.getByText('第二句')).toBeVisible()
+  await page.clock.runFor(200)
   await expect(page.getByText('第二句')).toBeHidden()
   await expect(page.getByText('加载中...')).toBeVisible()
   const row = page.getByRole('button', { name: '第 1 行', exact: true })
-  await expect(row.click({ timeout: 300 })).rejects.toThrow('intercepts pointer events')
+  const isCovered = () =>
+    row.evaluate(el => {
+      const { x, y } = el.getBoundingClientRect()
+      return document.elementFromPoint(x + 9, y + 9) !== el
+    })
+  expect(await isCovered()).toBe(true)
   await page.evaluate(() => {
     phone.toast('第三句')
     phone.loading.hide()
   })
   await expect(page.getByText('加载中...')).toBeHidden()
   await expect(page.getByText('第三句')).toBeVisible()
-  await row.click()
+  expect(await isCovered()).toBe(false)
 })
 
 test('questions wait for one another, and only their buttons answer them', async ({ page }) => {

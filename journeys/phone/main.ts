@@ -21,6 +21,7 @@ const tools = {
   ...transfer,
   storage,
   log: [] as string[],
+  endRefresh() {},
 }
 declare global {
   var phone: typeof tools

@@ -6,6 +6,7 @@ import { text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { Refusal, refuse } from '../refusal'
+import { countTry } from './tries'
 
 const minute = 60_000
 const mostTries = 5
@@ -42,13 +43,15 @@ export function sendCode(house: Owner, mobile: string, scene: SmsScene, dataDir?
   appendFileSync(outboxOf(dataDir), `${house.now} ${mobile} ${message}\n`, { mode: 0o600 })
 }
 
-/** Takes a code: it works once. */
+/** Takes a code: it works once. New codes bring no new tries: those are counted on the number. */
 export function useCode(house: Owner, mobile: string, scene: SmsScene, code: string) {
   const last = codes.first(house, { mobile, scene: smsScenes[scene] })
   if (!last?.hash || house.at - last.sentAt > 5 * minute || last.tries >= mostTries) refuse('验证码已失效，请重新获取')
+  const succeeded = countTry(house, `codes of ${mobile}`, 10)
   if (last.hash !== hashOf(mobile, scene, code)) {
     codes.update(house, last.id, { tries: last.tries + 1 })
     throw new Refusal('验证码不正确', 400, true)
   }
+  succeeded()
   codes.update(house, last.id, { hash: '' })
 }

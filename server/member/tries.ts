@@ -20,3 +20,6 @@ export function countTry(house: Owner, subject: string, most: number) {
   if (known) tries.update(house, id, counted)
   return () => void tries.update(house, id, { count: Math.max(0, tries.get(house, id).count - 1) })
 }
+
+/** Whatever a stranger could do often to get in somewhere, or to keep the server busy with passwords. */
+export const countFrom = (house: Owner, address: string) => countTry(house, `from ${address}`, 50)

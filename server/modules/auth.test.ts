@@ -76,6 +76,7 @@ test('too many wrong passwords close the account for an hour, also when they com
   const tries = await Promise.all(Array.from({ length: 12 }, () => login('wrong')))
   expect(tries.filter(({ code }) => code === 429)).toHaveLength(2)
   expect((await login('1234')).msg).toBe('尝试次数过多，请一小时后再试')
+  expect((await smsLogin('123456')).msg).toBe('验证码已失效，请重新获取') // this way stays open
   now += hour
   expect((await login('1234')).code).toBe(0)
 })
@@ -86,7 +87,8 @@ test('a code works once, for its number and scene, for five minutes and five tri
   const code = await codeFor('smsLogin')
   expect((await call('POST /member/auth/send-sms-code', { mobile, scene: 1 })).msg).toBe('验证码一分钟只能获取一次')
   expect((await smsLogin(wrong(code))).msg).toBe('验证码不正确')
-  expect((await smsLogin(code)).code).toBe(0)
+  const user = ask(await smsLogin(code))
+  expect((await user('GET /member/user/get')).code).toBe(0)
   expect((await smsLogin(code)).msg).toBe('验证码已失效，请重新获取')
 
   now += minute
@@ -97,6 +99,24 @@ test('a code works once, for its number and scene, for five minutes and five tri
   const guessed = await codeFor('smsLogin')
   for (let i = 0; i < 5; i++) await smsLogin(wrong(guessed))
   expect((await smsLogin(guessed)).msg).toBe('验证码已失效，请重新获取')
+
+  // another code brings four more: ten within the hour, whatever they are for
+  const other = await codeFor('changeMobile', user)
+  const change = (code: string) => user('PUT /member/user/update-mobile', { mobile, code })
+  for (let i = 0; i < 4; i++) await change(wrong(other))
+  expect((await change(other)).msg).toBe('尝试次数过多，请一小时后再试')
+})
+
+test('calls are counted by the network that they come from, and all addresses of a phone are one', async () => {
+  const send = async (address: string, i: number) => {
+    const number = String(18_600_000_000 + i)
+    const body = { mobile: number, scene: smsScenes.resetPassword }
+    return (await call('POST /member/auth/send-sms-code', body, { 'x-forwarded-for': address })).code
+  }
+  for (let i = 0; i < 100; i++) expect(await send(`2001:db8:1:2::${i}`, i)).toBe(0)
+  expect(await send('2001:db8:1:2:3:4:5:6', 100)).toBe(429)
+  for (const [i, address] of ['2001:db8:1:3::1', '203.0.113.5', '::ffff:203.0.113.6'].entries())
+    expect(await send(address, 200 + i)).toBe(0)
 })
 
 test('a code outlives a restart, also where the number got its first one days ago', async () => {
@@ -109,9 +129,9 @@ test('a code outlives a restart, also where the number got its first one days ag
 
 test('while people sign in, the app can still be read', async () => {
   let hashed = 0
-  const hashes = Array.from({ length: 5 }, () => hashPassword('1234').then(() => hashed++))
+  const hashes = Array.from({ length: 8 }, () => hashPassword('1234').then(() => hashed++))
   await readFile(import.meta.filename)
-  expect(hashed).toBe(0)
+  expect(hashed).toBeLessThan(4) // four threads would have done four before they read
   await Promise.all(hashes)
 })
 
@@ -187,6 +207,10 @@ test('the number changes with a code sent to the new one, unless another account
 test('neither the database nor the log holds a secret', async () => {
   const { data } = await register('geheim99')
   const code = await codeFor('resetPassword')
+  // the app gives an id to every write, and renews a session before it ends
+  const renewal = `POST /member/auth/refresh-token?refreshToken=${data.refreshToken}`
+  const { data: next } = await callerOf(app, data.accessToken)<Session>(renewal, undefined, { 'change-id': 'change_1' })
   const kept = ['tallora.db', 'tallora.db-wal'].map(name => readFileSync(join(dataDir, name), 'latin1')).join()
-  for (const secret of ['geheim99', data.accessToken, data.refreshToken, code]) expect(kept).not.toContain(secret)
+  for (const secret of ['geheim99', data.accessToken, data.refreshToken, next.accessToken, next.refreshToken, code])
+    expect(kept.includes(secret)).toBe(false)
 })

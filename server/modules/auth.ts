@@ -3,19 +3,12 @@ import { oneOf, text } from '../fields'
 import { sendCode, useCode } from '../member/codes'
 import { hashPassword, isPassword } from '../member/passwords'
 import { endOtherSessions, endSession, renewSession, startSession } from '../member/sessions'
-import { countTry } from '../member/tries'
+import { countFrom, countTry } from '../member/tries'
 import { code, mobile, newPassword, users, userWith } from '../member/users'
-import type { Owner } from '../owner'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 
 const defaultNickname = '澄序记用户'
-
-/** Counts a try to get in, on the account and on the address it comes from; gives back what takes it off again. */
-function countSignIn(house: Owner, address: string, mobile: string) {
-  const takeBack = [countTry(house, `from ${address}`, 50), countTry(house, `into ${mobile}`, 10)]
-  return () => takeBack.forEach(each => each())
-}
 
 /** Nobody can vouch for people who come this way: that takes an outside service. */
 export const unsupported = { open: true, run: () => refuse('暂不支持这种登录方式，请用手机号登录') } as const
@@ -25,7 +18,7 @@ export default routes('/member/auth', {
     open: true,
     body: { mobile: mobile.required, password: newPassword, nickname: text(30).named('昵称').or(defaultNickname) },
     prepare: async ({ house, address, body: { mobile, nickname, password } }) => {
-      const succeeded = countTry(house, `from ${address}`, 50)
+      const succeeded = countFrom(house, address)
       const hash = await hashPassword(password)
       return () => {
         if (userWith(house, mobile)) refuse('该手机号已注册，请直接登录')
@@ -40,13 +33,13 @@ export default routes('/member/auth', {
     body: { mobile, username: mobile, password: text(100).named('密码').required },
     prepare: async ({ house, address, body }) => {
       const number = body.mobile || body.username || refuse('请填写手机号')
-      const succeeded = countSignIn(house, address, number)
+      const counted = [countFrom(house, address), countTry(house, `into ${number}`, 10)]
       const user = userWith(house, number)
       const isRight = await isPassword(body.password, user?.password)
       return () => {
         // it may have been taken away while it was checked
         if (!user || !isRight || users.get(house, user.id).password !== user.password) refuse('手机号或密码不正确')
-        succeeded()
+        for (const succeeded of counted) succeeded()
         return startSession(house, user.id)
       }
     },
@@ -56,7 +49,7 @@ export default routes('/member/auth', {
     open: true,
     body: { mobile: mobile.required, code },
     run: ({ house, address, body: { mobile, code } }) => {
-      const succeeded = countSignIn(house, address, mobile)
+      const succeeded = countFrom(house, address)
       useCode(house, mobile, 'smsLogin', code)
       succeeded()
       const user = userWith(house, mobile)

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { startServer } from '../testing'
 
 const { app, person } = await startServer()
@@ -48,6 +48,12 @@ test.each([
   [png + 'x'.repeat(21 * 1024 * 1024), '内容太大了'],
 ])('%.20j is refused', async (content, msg) => {
   expect((await ann('POST /infra/file/upload', form(content), header)).msg).toBe(msg)
+})
+
+test('a form that breaks off is no trouble of the server', async () => {
+  const log = vi.spyOn(console, 'error')
+  expect((await ann('POST /infra/file/upload', form(png).subarray(0, 90), header)).msg).toBe('文件没有传完，请重试')
+  expect(log).not.toHaveBeenCalled()
 })
 
 test('only what was uploaded can be fetched', async () => {

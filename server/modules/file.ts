@@ -28,7 +28,7 @@ function endingOf(data: Buffer) {
 export default routes('/infra/file', {
   'POST /upload': {
     prepare: async ({ upload, dataDir }) => {
-      const { data } = await upload()
+      const data = await upload()
       const ending = endingOf(data) ?? refuse('只能上传图片或录音')
       const address = await keepUpload(dataDir, data, ending)
       return () => address

@@ -1,7 +1,7 @@
 import { useCode } from '../member/codes'
 import { hashPassword } from '../member/passwords'
 import { endOtherSessions } from '../member/sessions'
-import { countTry } from '../member/tries'
+import { countFrom } from '../member/tries'
 import { aboutUser, code, mobile, newPassword, users, userWith } from '../member/users'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
@@ -26,10 +26,12 @@ export default routes('/member/user', {
 
   'PUT /update-password': {
     body: { code, password: newPassword },
-    prepare: async ({ user, house, session, body }) => {
+    prepare: async ({ user, house, address, session, body }) => {
+      const succeeded = countFrom(house, address)
       const password = await hashPassword(body.password)
       return () => {
         useCode(house, users.get(house, user.id).mobile, 'changePassword', body.code)
+        succeeded()
         endOtherSessions(house, user.id, session)
         return !!users.update(house, user.id, { password, proven: true })
       }
@@ -40,7 +42,7 @@ export default routes('/member/user', {
     open: true,
     body: { mobile: mobile.required, code, password: newPassword },
     prepare: async ({ user, house, address, session, body }) => {
-      const succeeded = countTry(house, `from ${address}`, 50)
+      const succeeded = countFrom(house, address)
       const password = await hashPassword(body.password)
       return () => {
         useCode(house, body.mobile, 'resetPassword', body.code)

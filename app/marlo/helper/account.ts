@@ -4,7 +4,7 @@ import { accountChanged } from '@/marlo/seams'
 import { forgetStores } from '@/marlo/store/setup'
 import { useUserStore } from '@/marlo/store/user'
 import { pages, relaunch } from '@/phone/nav'
-import { storage } from '@/phone/storage'
+import { isCache, storage } from '@/phone/storage'
 import { isOvertaken, workForLastUser } from './session'
 
 /** The session just stored and what belongs to the device, whoever uses it. */
@@ -19,7 +19,6 @@ const keysOfDevice = new Set([
 /** Stores of the app itself; the rest hold somebody's records. */
 const storesOfApp = ['user', 'app', 'sys', 'modal', 'locale']
 
-const isCache = (key: string) => /^tallora-.*-cache$/.test(key) && key !== 'tallora-profile-settings-cache'
 /** Where a user's things wait while somebody else is signed in. */
 export const asideKey = (user: Id, key = '') => `aside:${user}:${key}`
 
@@ -31,7 +30,7 @@ function exchangeStorage(former: Id, user: Id) {
     storage.remove(from) // first: there may be no room for it twice
     storage.set(to, value)
   }
-  personal.filter(isCache).forEach(storage.remove) // the server has all of it
+  personal.filter(isCache).forEach(storage.remove)
   for (const key of personal) if (!isCache(key)) move(key, asideKey(former, key))
   for (const key of storage.keys()) if (key.startsWith(asideKey(user))) move(key, key.slice(asideKey(user).length))
 }

@@ -12,6 +12,8 @@ const textOf = (key: string) => {
 }
 
 export const storedToken = () => textOf('token')
+/** What renews the session; another one after each renewal. */
+export const storedRefreshToken = () => textOf('refresh-token')
 
 /** Who signed in last on this device; stays after the session has ended. */
 export function lastUser(): Id | undefined {
@@ -63,12 +65,12 @@ export function renewSession() {
 }
 
 async function renew() {
-  const refreshToken = textOf('refresh-token')
+  const refreshToken = storedRefreshToken()
   if (!refreshToken) return 'refused'
   // the request client stores the new session when it sees the reply
   const reply = await AuthApi.refreshToken(refreshToken, { timeout: 10_000 })
   if (reply && reply.code === 0 && reply.data?.accessToken) return 'renewed'
   // another tab may have renewed it first
-  if (reply && reply.code === 401) return textOf('refresh-token') === refreshToken ? 'refused' : 'renewed'
+  if (reply && reply.code === 401) return storedRefreshToken() === refreshToken ? 'refused' : 'renewed'
   return 'unanswered'
 }

@@ -1,12 +1,19 @@
 // Every call to the server goes through `request`. It never rejects: a caller gets the server's envelope, or `false`.
 import { isSession } from '#core/session'
-import type { Envelope, Fields } from '#core/value'
+import type { Envelope, Fields, Id } from '#core/value'
 import { isRecord } from '#core/value'
 import { AppConfig, env } from '@/marlo/config'
 import { followAccount } from '@/marlo/helper/account'
 import { newId } from '@/marlo/helper/ids'
 import { canShowAuthModal, showAuthModal } from '@/marlo/helper/modal'
-import { isGuest, lastUser, pendingRenewal, renewSession, storedToken } from '@/marlo/helper/session'
+import {
+  isGuest,
+  lastUser,
+  pendingRenewal,
+  renewSession,
+  storedRefreshToken,
+  storedToken,
+} from '@/marlo/helper/session'
 import { offlineHandOff } from '@/marlo/seams'
 import { useUserStore } from '@/marlo/store/user'
 import { deviceInfo } from '@/phone/device'
@@ -43,7 +50,7 @@ const defaults: Custom = {
 export interface CallOptions {
   /** The id of this write: the server counts a write that comes twice under one id once. */
   changeId?: string | undefined
-  /** No loading indicator and no toast, whatever the method says. */
+  /** No loading indicator, no toast and no popup to sign in, whatever the method says. */
   silent?: boolean
   /**
    * The device has what the caller needs when nobody answers, be it the write or the record: a write isn't handed off,
@@ -54,6 +61,8 @@ export interface CallOptions {
   isUncovered?: boolean
   /** When a write was made, in milliseconds, if it goes out later: the server dates by it. */
   madeAt?: number
+  /** Whose call it is, where it may not be the present user's: it never goes out in another's name. */
+  owner?: Id | null
   timeout?: number
 }
 
@@ -93,42 +102,43 @@ function showLoading(title: string) {
 
 const isSignIn = (url: string) => url.includes('/member/auth/')
 const isWrite = (method: string) => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method.toUpperCase())
+/** Someone else has signed in since the call was made: nothing of it may be sent, kept or told any more. */
+const isForeign = ({ url, options }: RequestConfig) =>
+  options?.owner != null && !isSignIn(url) && String(options.owner) !== String(lastUser())
 
 export async function request<T = unknown>(call: RequestConfig): Promise<Envelope<T> | false> {
+  if (followAccount()) return false
   const isChange = isWrite(call.method)
   // whoever sends a write again does so under its first id, and it counts once
-  const options: CallOptions = { ...(isChange && { changeId: newId('change_') }), ...call.options }
+  const id = isChange && { changeId: newId('change_') }
+  const options: CallOptions = { owner: lastUser() ?? null, ...id, ...call.options }
   const config = { ...call, options }
   const custom: Custom = { ...defaults, ...config.custom }
   if (options.timeout) custom.timeout = options.timeout
   if (options.isUncovered) custom.showLoading = false
   if (options.silent) Object.assign(custom, { showLoading: false, showError: false, showSuccess: false })
 
-  if (followAccount()) return false
   const user = useUserStore()
   if (custom.auth && !user.isLogin && (!storedToken() || isGuest())) {
     console.warn('[认证] 该接口需要登录:', config.url)
-    await showAuthModal('accountLogin')
+    if (!options.silent) await showAuthModal('accountLogin')
     return false
   }
-  const handOff = async () =>
-    isChange && !options.isKept ? ((await offlineHandOff.take(config)) as Envelope<T> | undefined) : undefined
-  if ((await networkType()) === 'none') {
-    const queued = await handOff()
-    if (queued) return queued
-  }
+  const handOff = async (isOnline: boolean) =>
+    isChange && !options.isKept && !isForeign(config)
+      ? ((await offlineHandOff.take(config, isOnline)) as Envelope<T> | undefined)
+      : undefined
+  const waiting = await handOff((await networkType()) !== 'none')
+  if (waiting) return waiting
 
-  const owner = lastUser()
   const hideLoading = custom.showLoading ? showLoading(custom.loadingMsg) : undefined
   try {
     const reply = await exchange<T>(config, custom)
-    // an answer for someone who is no longer here
-    if (!isSignIn(config.url) && owner !== undefined && owner !== lastUser()) return false
-    return settle(reply, config, custom)
+    return !isForeign(config) && settle(reply, config, custom)
   } catch (error) {
-    const queued = await handOff()
+    const queued = await handOff(false)
     if (queued) return queued
-    if (custom.showError && !options.isKept) toast(explain(error), { mask: true })
+    if (custom.showError && !options.isKept && !isForeign(config)) toast(explain(error), { mask: true })
     return false
   } finally {
     hideLoading?.()
@@ -175,6 +185,7 @@ class Failure extends Error {
 }
 
 async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<T>> {
+  if (isForeign(config)) throw new Error('The caller has left')
   const token = custom.isToken ? storedToken() : ''
   const hasBody = config.data !== undefined
   const path = config.url.startsWith('/') ? config.url : `/${config.url}`
@@ -211,7 +222,9 @@ function explain(error: unknown) {
 
 function settle<T>(reply: Envelope<T>, config: RequestConfig, custom: Custom) {
   const { code, msg, data } = reply
-  if (isSignIn(config.url) && isSession(data))
+  // a renewal that comes after the user has signed out, or another one in, brings nobody back
+  const { refreshToken = storedRefreshToken() } = config.params ?? {}
+  if (isSignIn(config.url) && isSession(data) && refreshToken === storedRefreshToken())
     useUserStore().setToken(data.accessToken, data.refreshToken, data.expiresTime, data.userId)
   if (code === 401 && !isSignIn(config.url)) return reply
   if (String(code).includes('1011007'))

@@ -65,6 +65,17 @@ describe('a token that ran out', () => {
     expect(storage.get('token')).toBe('new')
   })
 
+  test('and is renewed too late brings back nobody who has signed out', async () => {
+    signIn()
+    serve(({ url, token }) => {
+      if (!url.includes('refresh-token')) return token === 'Bearer new' ? ok(user) : dead
+      useUserStore().logout()
+      return ok(renewed)
+    })
+    expect(await api.read()).toMatchObject({ code: 401 })
+    expect([storage.get('token'), useUserStore().isLogin]).toEqual([undefined, false])
+  })
+
   test('ends the session only when the renewal is refused', async () => {
     signIn()
     serve(({ url }) => (url.includes('refresh-token') ? 'silence' : dead))
@@ -107,7 +118,7 @@ test('a write that nobody answers is handed over under the id of its first try',
     ids.push(new Headers(init.headers).get('change-id'))
     throw new TypeError('Failed to fetch')
   })
-  offlineHandOff.join(async ({ options }) => ok(options?.changeId))
+  offlineHandOff.join(async ({ options }, isOnline) => (isOnline ? undefined : ok(options?.changeId)))
   expect(await api.write('买菜')).toEqual(ok(ids[0]))
   expect(ids).toEqual([expect.stringMatching(/^change_/)])
 })
@@ -116,7 +127,7 @@ test('a write without a network is handed over; the caller may keep it instead',
   signIn()
   phone.network = 'none'
   const calls = serve(() => 'silence')
-  const taken = vi.fn(async () => ok({ queued: true }))
+  const taken = vi.fn(async (_config: unknown, isOnline: boolean) => (isOnline ? undefined : ok({ queued: true })))
   offlineHandOff.join(taken)
   expect(await api.write('买菜')).toEqual(ok({ queued: true }))
   expect(calls).toHaveLength(0)

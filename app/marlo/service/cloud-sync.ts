@@ -170,10 +170,10 @@ export class CloudSyncService {
     call: () => Promise<T>,
     _caption = '',
     {
-      maxAttempts = syncConfig.retryConfig.maxAttempts as number,
-      initialDelay = syncConfig.retryConfig.retryDelay as number,
-      backoffMultiplier = syncConfig.retryConfig.backoffMultiplier as number,
-      maxRetryDelay = syncConfig.retryConfig.maxRetryDelay as number,
+      maxAttempts = syncConfig.retryConfig.maxAttempts,
+      initialDelay = syncConfig.retryConfig.retryDelay,
+      backoffMultiplier = syncConfig.retryConfig.backoffMultiplier,
+      maxRetryDelay = syncConfig.retryConfig.maxRetryDelay,
     } = {},
   ): Promise<T> {
     let delay = initialDelay

@@ -2,7 +2,7 @@
 import type { Change, DataType, QueuedChange } from '#core/change'
 import { recordOf } from '#core/change'
 import type { Envelope, Id } from '#core/value'
-import { isRecord } from '#core/value'
+import { createdId } from '#core/value'
 import { expiryState, renewSession, signedInUser } from '@/marlo/helper/session'
 import { useOfflineQueueStore } from '@/marlo/store/offline-queue'
 import { syncConfig, useSyncStore } from '@/marlo/store/sync'
@@ -12,7 +12,7 @@ import { toast } from '@/phone/feedback'
 import { networkType, onNetworkChange } from '@/phone/network'
 import { recordLists } from './record-lists'
 import { rememberId } from './temp-ids'
-import { rankOf, resendChange } from './writes'
+import { executeChange, rankOf } from './writes'
 
 interface ChangeResult {
   success: boolean
@@ -149,23 +149,19 @@ export class OfflineQueueManager {
     const results: ChangeResult[] = []
     const owner = signedInUser()
     const stuck = new Set<string>()
-    let isAnswered = true
-    while (this.canContinueProcessing()) {
+    let reason: 'unanswered' | 'trouble' | undefined
+    while (reason !== 'unanswered' && signedInUser() === owner && this.canContinueProcessing()) {
       const change = this.next(owner, stuck)
       if (!change) break
-      if (results.length) await pause(this.gap)
-      const reply = await this.send(change)
-      isAnswered = reply !== false && reply.code !== 401
-      if (!reply || !isAnswered || signedInUser() !== owner) break
-      try {
-        if (isServerTrouble(reply)) stuck.add(recordOf(change))
-        else results.push(this.settle(change, reply))
-      } catch {
-        stuck.add(recordOf(change)) // a full device has no room for the outcome; the server will tell it again
+      const result = await this.processChange(change)
+      if (typeof result === 'object') results.push(result)
+      else {
+        reason = result
+        stuck.add(recordOf(change))
       }
+      if (this.canContinueProcessing()) await pause(this.gap)
     }
-    const reason = isAnswered ? stuck.size > 0 && ('trouble' as const) : ('unanswered' as const)
-    this.rest(Boolean(reason))
+    this.rest(reason !== undefined)
     return { results, reason }
   }
   private rest(isNeeded: boolean) {
@@ -184,9 +180,16 @@ export class OfflineQueueManager {
     return first
   }
 
-  private async send(change: QueuedChange) {
+  /** Answers the outcome, or why the change waits on. */
+  private async processChange(change: QueuedChange): Promise<ChangeResult | 'unanswered' | 'trouble'> {
     useOfflineQueueStore().markAsSyncing(change.id)
-    return resendChange(change, change.id, change.timestamp)
+    const reply = await executeChange(change)
+    if (!reply || reply.code === 401) return 'unanswered'
+    try {
+      return isServerTrouble(reply) ? 'trouble' : this.settle(change, reply)
+    } catch {
+      return 'trouble' // a full device has no room for the outcome; the server will tell it again
+    }
   }
 
   private settle(change: QueuedChange, reply: Envelope): ChangeResult {
@@ -199,13 +202,12 @@ export class OfflineQueueManager {
       if (change.operation === 'create') queue.refuseRest(change, error)
       return { success: false, changeId, dataType, error }
     }
-    const id = isRecord(reply.data) ? reply.data.id : reply.data
     // first of all it leaves the list: a full device has room for the rest then
     queue.markAsSynced(changeId)
-    if (change.operation === 'create' && change.tempId && (typeof id === 'number' || typeof id === 'string'))
-      this.remapTempId(change.tempId, id)
+    const id = createdId(reply.data)
+    if (change.tempId && id) this.remapTempId(change.tempId, id)
     queue.forgetRefused(change)
-    recordLists.get(dataType)?.settle(change.tempId, id as Id)
+    recordLists.get(dataType)?.settle(change.tempId)
     return { success: true, changeId, dataType, response: reply }
   }
 

@@ -3,20 +3,20 @@
 import { type ChangeType, type DataType, syncedKinds } from '#core/change'
 import { tooLong } from '#core/limits'
 import type { Envelope, Fields, Id } from '#core/value'
-import { fieldsOf } from '#core/value'
+import { fieldsOf, idOf } from '#core/value'
 import { signedInUser } from '@/marlo/helper/session'
 import type { RequestConfig } from '@/marlo/request'
 import { useOfflineQueueStore as useChangeQueueStore } from '@/marlo/store/offline-queue'
 import type { NewOperation, OperationPayload, OperationType, QueuedOperation } from '@/marlo/store/offlineQueue'
-import { useOfflineQueueStore } from '@/marlo/store/offlineQueue'
+import { changeOf, useOfflineQueueStore } from '@/marlo/store/offlineQueue'
 import { useSyncStore } from '@/marlo/store/sync'
 import { exclusive } from '@/phone/exclusive'
 import { toast, vibrate } from '@/phone/feedback'
 import { onNetworkChange } from '@/phone/network'
 import { cloudSync } from './cloud-sync'
 import { isServerTrouble } from './offline-queue-manager'
-import { realId } from './temp-ids'
-import { resendChange } from './writes'
+import { realId, withRealId } from './temp-ids'
+import { executeChange } from './writes'
 
 const plurals = Object.fromEntries(Object.entries(syncedKinds).map(([plural, kind]) => [kind, plural]))
 
@@ -49,12 +49,18 @@ export class OfflineQueueService {
     })
   }
 
-  /** Takes a request in the server's place. */
-  async take({ url, method, data, header = {}, options }: RequestConfig): Promise<Envelope | undefined> {
+  /** Takes a request in the server's place: online too, where an older write to its record still waits. */
+  async take(
+    { url, method, data, header = {}, options }: RequestConfig,
+    isOnline: boolean,
+  ): Promise<Envelope | undefined> {
     const resource = parseResourceUrl(url)
     const type = typeOf[method.toUpperCase()]
     if (!resource || !type) return
-    const complaint = tooLong(syncedKinds[resource.dataType] as DataType, fieldsOf(data))
+    const dataType = syncedKinds[resource.dataType] as DataType
+    const id = idOf(fieldsOf(data).id ?? resource.id)
+    if (isOnline && (type === 'create' || !this.isWaiting(dataType, id))) return
+    const complaint = tooLong(dataType, fieldsOf(data))
     if (complaint) {
       toast(complaint)
       return { code: -1, msg: complaint, data: null }
@@ -62,7 +68,19 @@ export class OfflineQueueService {
     const payload = { ...resource, data, method, url, headers: header }
     const metadata = { queuedAt: new Date().toISOString(), originalRequest: { method, url } }
     const operationId = await this.addOperation(type, payload, metadata, options?.changeId)
+    if (isOnline) this.processSoon()
     if (operationId) return { code: 0, msg: '请求已加入离线队列', data: { operationId, queued: true } }
+  }
+
+  /** The queue as it is stored: another window may have left something there, or sent it. */
+  private latest() {
+    const queue = useOfflineQueueStore()
+    if (!this.running) queue.restoreFromStorage()
+    return queue
+  }
+  private isWaiting(dataType: DataType, id: Id) {
+    const record = realId(id)
+    return useChangeQueueStore().isWaiting(dataType, record) || this.latest().changesTo(dataType, record).length > 0
   }
 
   async addOperation(type: OperationType, payload: OperationPayload, metadata: Fields = {}, id?: string) {
@@ -95,12 +113,12 @@ export class OfflineQueueService {
     return useSyncStore().networkStatus === 'online' && signedInUser() !== undefined
   }
   processSoon() {
-    const queue = useOfflineQueueStore()
+    const queue = this.latest()
     if (queue.autoProcess && queue.canProcess && this.isOnline()) void this.processQueue()
   }
 
   async processQueue() {
-    const queue = useOfflineQueueStore()
+    const queue = this.latest()
     if (this.running) return { success: false, reason: 'already_processing' }
     if (!queue.canProcess || useChangeQueueStore().hasPending) return { success: false, reason: 'cannot_process' }
     this.running = true
@@ -156,22 +174,13 @@ export class OfflineQueueService {
     return reply.code === 0 ? 'completed' : 'failed'
   }
 
-  private async executeOperation({
-    id: changeId,
-    type,
-    payload,
-    createdAt,
-  }: QueuedOperation): Promise<Envelope | false> {
-    if (type === 'sync') {
+  private async executeOperation(operation: QueuedOperation): Promise<Envelope | false> {
+    if (operation.type === 'sync') {
       const { success } = await cloudSync.sync()
       return success && { code: 0, msg: '', data: null }
     }
-    const dataType = syncedKinds[payload.dataType ?? '']
-    if (!dataType) return { code: -1, msg: '未知数据类型', data: null }
-    const data = { ...fieldsOf(payload.data) }
-    const id = data.id ?? payload.id
-    if (type !== 'create') data.id = realId(id as Id)
-    return resendChange({ dataType, operation: type, data }, changeId, Date.parse(createdAt))
+    const change = changeOf(operation)
+    return change ? executeChange(withRealId(change)) : { code: -1, msg: '未知数据类型', data: null }
   }
 
   startAutoProcess() {

@@ -4,7 +4,7 @@ import type { Change, DataType } from '#core/change'
 import { isTempId, layChanges, type SyncState, withoutMarks } from '#core/change'
 import { toDateTimeString } from '#core/date'
 import type { Envelope, Fields, Id } from '#core/value'
-import { fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
+import { createdId, fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { cacheSoon } from '@/marlo/store/cache'
 import { useOfflineQueueStore } from '@/marlo/store/offline-queue'
@@ -186,7 +186,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const outcome = await send([{ dataType, operation: 'create', data: payload, tempId }])
     if (outcome.state === 'refused') return null
     const isSaved = outcome.state === 'saved'
-    const id = isSaved ? ((isRecord(outcome.data) ? outcome.data.id : outcome.data) as Id) : realId(tempId)
+    const id = (isSaved && createdId(outcome.data)) || realId(tempId)
     const record = (isSaved && (await read(id, { silent: true }))) || again({ ...shown, id })
     upsert(record)
     kind.afterWrite?.('create', record, isSaved)
@@ -248,8 +248,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const self: RecordList = {
     read: () => list.value,
     replace: records => setRecords(withChanges(records)),
-    settle(tempId, id) {
+    settle(tempId = '') {
       writes++
+      const id = realId(tempId)
       const rename = (record: Item) => (record.id === tempId ? { ...record, id } : record)
       if (list.value.some(record => record.id === tempId)) replaceList(list.value.map(rename))
       current.value &&= rename(current.value)

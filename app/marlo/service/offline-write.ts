@@ -2,12 +2,13 @@
 import type { Change, QueuedChange } from '#core/change'
 import { recordOf } from '#core/change'
 import { tooLong } from '#core/limits'
-import type { Envelope } from '#core/value'
+import type { Envelope, Id } from '#core/value'
 import { followAccount } from '@/marlo/helper/account'
 import { newId } from '@/marlo/helper/ids'
 import { signedInUser } from '@/marlo/helper/session'
 import type { CallOptions } from '@/marlo/request'
 import { keepSent, useOfflineQueueStore } from '@/marlo/store/offline-queue'
+import { useOfflineQueueStore as useOperationStore } from '@/marlo/store/offlineQueue'
 import { toast } from '@/phone/feedback'
 import { enqueueIfOffline } from './hand-off'
 import { queueManager } from './offline-queue-manager'
@@ -42,9 +43,10 @@ export async function write(changes: Change[], send?: Send): Promise<Outcome> {
   const changeId = newId('change_')
   const records = changes.map((change, i) => queue.build({ ...change, id: i ? `${changeId}_${i}` : changeId }))
   const names = records.map(record => `${record.dataType} ${recordOf(record)}`)
-  const forget = signedInUser() === undefined ? undefined : keepSent(records)
+  const isSignedIn = signedInUser() !== undefined
+  const forget = isSignedIn ? keepSent(records) : undefined
   try {
-    return await inTurn(names, () => attempt(records.map(withRealId), send))
+    return await inTurn(names, () => attempt(records.map(withRealId), isSignedIn, send))
   } catch (error) {
     console.error('[离线队列] 变更无法保存在本机:', error instanceof Error ? error.name : '')
     toast('手机存储空间不足，未能保存')
@@ -54,10 +56,20 @@ export async function write(changes: Change[], send?: Send): Promise<Outcome> {
   }
 }
 
-async function attempt(changes: QueuedChange[], send?: Send): Promise<Outcome> {
+/** What pages did to the records past their store waits in the other queue, which is sent last: here it goes ahead. */
+function takeOver(changes: QueuedChange[]) {
+  const operations = useOperationStore()
+  operations.restoreFromStorage()
+  const older = changes.flatMap(({ dataType, data }) => (data.id ? operations.changesTo(dataType, data.id as Id) : []))
+  if (!older.length) return
+  useOfflineQueueStore().enqueueBatch(older)
+  operations.removeOperations(older.map(({ id }) => id))
+}
+
+async function attempt(changes: QueuedChange[], isSignedIn: boolean, send?: Send): Promise<Outcome> {
   const queue = useOfflineQueueStore()
-  const isSignedIn = signedInUser() !== undefined
   queue.restoreFromStorage()
+  if (isSignedIn) takeOver(changes)
   const records = isSignedIn ? changes.filter(change => !queue.joinRefused(change)) : changes
   const enqueue = () => queue.enqueueBatch(records)
   const [first] = records
@@ -67,7 +79,7 @@ async function attempt(changes: QueuedChange[], send?: Send): Promise<Outcome> {
     return { state: 'queued' }
   }
   if (isSignedIn && (await enqueueIfOffline(enqueue, first))) return { state: 'queued' }
-  const options = { changeId: first.id, isKept: true, timeout: 10_000 }
+  const options = { changeId: first.id, owner: first.userId, isKept: true, timeout: 10_000 }
   const reply = await (send ? send(options) : sendChange(first, options))
   if (reply && reply.code === 0) {
     records.forEach(queue.forgetRefused)

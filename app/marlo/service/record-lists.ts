@@ -8,7 +8,7 @@ export interface RecordList {
   /** Replaces the records; they are cleaned on the way. */
   replace(records: readonly Fields[]): unknown
   /** The server took a change that had waited: what was asked of it before is old, and a new record has its id now. */
-  settle(tempId: Id | undefined, id: Id): void
+  settle(tempId?: Id): void
   /** Fetches the list anew, quietly. */
   refresh(): Promise<unknown>
 }

@@ -1,5 +1,6 @@
 // How each kind of record is written: the same call whether it goes out at once or waited in the queue.
-import type { Change, DataType } from '#core/change'
+import type { Change, DataType, QueuedChange } from '#core/change'
+import { isStatusOnly } from '#core/change'
 import type { Envelope, Fields, Id } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 
@@ -14,7 +15,6 @@ interface Writer {
 const writers: Partial<Record<DataType, () => Promise<Writer>>> = {
   task: async () => {
     const { TaskApi } = await import('@/marlo/api/tallora/task')
-    const isStatusOnly = (data: Fields) => Object.keys(data).every(key => key === 'id' || key === 'status')
     return {
       create: TaskApi.createTask,
       update: (data, options) =>
@@ -72,9 +72,11 @@ const isKnownKind = (dataType: DataType) => dataType in writers
 /** Lower goes first; kinds that aren't known go last. */
 export const rankOf = (dataType: DataType) => (isKnownKind(dataType) ? order.indexOf(dataType) : order.length)
 
-/** Sends a change that has waited: quietly, and dated by when it was made. */
-export const resendChange = (change: Change, changeId: string, madeAt: number) =>
-  sendChange(change, { changeId, madeAt, isKept: true, silent: true, timeout: 10_000 })
+/** Sends a change that has waited: quietly, as its writer's, and dated by when it was made. */
+export function executeChange(change: Change & Pick<QueuedChange, 'id' | 'timestamp' | 'userId'>) {
+  const { id: changeId, timestamp: madeAt, userId: owner } = change
+  return sendChange(change, { changeId, madeAt, owner, isKept: true, silent: true, timeout: 10_000 })
+}
 
 /** Sends one change. The caller decides by the answer; a network that says nothing answers `false`. */
 export async function sendChange({ dataType, operation, data }: Change, options: CallOptions): Reply {

@@ -5,7 +5,7 @@ import operations from '@/marlo/service/offline-queue'
 import { useOfflineQueueStore } from '@/marlo/store/offlineQueue'
 
 export default async function startSync() {
-  offlineHandOff.join(config => operations.take(config))
+  offlineHandOff.join((config, isOnline) => operations.take(config, isOnline))
   await cloudSync.init()
   await operations.init()
   accountChanged.join(() => useOfflineQueueStore().restoreFromStorage())

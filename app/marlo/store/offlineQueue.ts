@@ -1,9 +1,12 @@
 // The operation queue: write requests that pages made while the device had no network.
 import { defineStore } from 'pinia'
 import { markRaw } from 'vue'
+import type { Change, DataType, QueuedChange } from '#core/change'
+import { isSameRecord, syncedKinds } from '#core/change'
 import type { Fields, Id } from '#core/value'
-import { listOf } from '#core/value'
+import { fieldsOf, idOf, listOf } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
+import { withRealId } from '@/marlo/service/temp-ids'
 import { getStorageSync, setStorageSync } from './storage'
 
 export const OperationType = { CREATE: 'create', UPDATE: 'update', DELETE: 'delete', SYNC: 'sync' } as const
@@ -41,6 +44,23 @@ export interface QueuedOperation {
   processedAt: string | null
   error: string | null
 }
+
+/** What an operation does to a record, as the change queue would hold it. */
+export function changeOf({ id, type, payload, metadata, createdAt }: QueuedOperation): WaitingChange | undefined {
+  const dataType = syncedKinds[payload.dataType ?? '']
+  if (!dataType || type === 'sync') return
+  const data = fieldsOf(payload.data)
+  return {
+    id,
+    dataType,
+    operation: type,
+    data: type === 'create' ? data : { ...data, id: data.id ?? payload.id },
+    userId: idOf(metadata.userId) || null,
+    timestamp: Date.parse(createdAt),
+    createdAt,
+  }
+}
+type WaitingChange = Change & Pick<QueuedChange, 'id' | 'userId' | 'timestamp' | 'createdAt'>
 
 const listKey = 'offline_queue'
 const switchKey = 'offline_queue_enabled'
@@ -208,6 +228,14 @@ export const useOfflineQueueStore = defineStore('offlineQueue', {
     },
     getOperation(id: string) {
       return this.queue.find(operation => operation.id === id)
+    },
+    /** What waits to be done to a record, oldest first. */
+    changesTo(dataType: DataType, id: Id) {
+      return this.queue
+        .filter(({ status }) => status === 'pending' || status === 'processing')
+        .flatMap(operation => changeOf(operation) ?? [])
+        .map(withRealId)
+        .filter(change => isSameRecord(change, dataType, id))
     },
     getOperationsByType(type: OperationType) {
       return this.queue.filter(operation => operation.type === type)

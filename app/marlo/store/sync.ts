@@ -29,7 +29,7 @@ export const syncConfig = {
   retryConfig: { maxAttempts: 5, retryDelay: 500, backoffMultiplier: 2, maxRetryDelay: 30_000 },
   /** In the order of their priority. */
   dataTypes: ['tasks', 'memos', 'countdowns', 'goals', 'habits', 'diaries', 'schedules', 'accounts', 'periods'],
-} as const
+}
 
 /** Made once; the same for both queues and for the sync. */
 export function getDeviceId(): string {

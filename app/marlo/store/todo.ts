@@ -3,7 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { addDays } from '#core/date'
 import { buildTaskPayload, normalizeTask, type Task, taskStatus } from '#core/task'
 import type { Fields, Id } from '#core/value'
-import { fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
+import { createdId, fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
 import { TaskDependencyApi } from '@/marlo/api/tallora/taskDependency'
 import { TaskTemplateApi } from '@/marlo/api/tallora/taskTemplate'
@@ -135,7 +135,7 @@ export const useTodoStore = defineStore('todo', () => {
   async function createTemplate(record: Fields) {
     const reply = await TaskTemplateApi.createTemplate(record)
     if (!reply || reply.code !== 0 || !reply.data) return null
-    const id = (isRecord(reply.data) ? reply.data.id : reply.data) as Id
+    const id = createdId(reply.data)
     const template = (await fetchTemplateDetail(id)) ?? { ...record, id }
     templates.value = [template, ...templates.value]
     return template

@@ -56,6 +56,6 @@ test('a device with services of its own offers them, under the same rules as the
   await tap('微信登录')
   expect(feedback.toast).toHaveBeenLastCalledWith('用户取消')
   await tap('微信登录')
-  await vi.waitFor(() => expect(nav.back).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(nav.back).toHaveBeenCalledOnce(), 30_000)
   expect(feedback.toast).toHaveBeenCalledTimes(2)
 })

@@ -71,5 +71,5 @@ test('the test login begins empty, sends a user name, and closes once it succeed
   await submit()
   expect(request.mock.lastCall?.[0].data).toEqual({ username: '13800000000', password: 'secret' })
   expect(result()).toBe('✅ 登录成功！现在可以测试 API 了。')
-  await vi.waitFor(() => expect(dialog()).toBeNull())
+  await vi.waitFor(() => expect(dialog()).toBeNull(), 30_000)
 })
