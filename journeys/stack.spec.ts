@@ -244,9 +244,9 @@ test('pulling a page down refreshes it', async ({ page }) => {
 
 for (const reducedMotion of ['reduce', 'no-preference'] as const)
   test(`a double tap opens one page (motion: ${reducedMotion})`, async ({ page }) => {
-    await page.emulateMedia({ reducedMotion })
     await page.goto('/#/pages/memo/list')
     const row = (await top(page).locator('.row').first().boundingBox())!
+    await page.emulateMedia({ reducedMotion }) // only now: a page that still slides in takes no taps
     const client = await page.context().newCDPSession(page)
     const start = Date.now()
     const tap = async (after: number) => {
