@@ -243,24 +243,28 @@ test('pulling a page down refreshes it', async ({ page }) => {
 })
 
 for (const reducedMotion of ['reduce', 'no-preference'] as const)
-  test(`a double tap opens one page (motion: ${reducedMotion})`, async ({ page }) => {
+  test(`a double tap opens one page, a tap elsewhere another one (motion: ${reducedMotion})`, async ({ page }) => {
     await page.goto('/#/pages/memo/list')
     const row = (await top(page).locator('.row').first().boundingBox())!
     await page.emulateMedia({ reducedMotion }) // only now: a page that still slides in takes no taps
     const client = await page.context().newCDPSession(page)
+    // nor does a browser take any before its first picture
+    await page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint').length)
     const start = Date.now()
-    const tap = async (after: number) => {
+    const tap = async (after: number, below = 0) => {
       const timestamp = (start + after) / 1000 // as the finger did it, however slow this machine is
-      const touchPoints = [{ x: row.x + 90, y: row.y + 20 }]
+      const touchPoints = [{ x: row.x + 90, y: row.y + 20 + below }]
       await client.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
       await client.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp })
     }
     await tap(0)
     await page.waitForTimeout(120)
     await tap(120)
-    await page.waitForTimeout(500)
+    await page.waitForTimeout(120)
     await expect(top(page).locator('h1')).toHaveText('1')
     expect(await page.evaluate(() => phone.pages().length)).toBe(2)
+    await tap(240, 200)
+    await expect.poll(() => page.evaluate(() => phone.pages().length)).toBe(3)
   })
 
 test('a page that is still on its way', async ({ page }) => {

@@ -1,6 +1,8 @@
 /** Browsers offer their clipboard on secure addresses only; elsewhere a selected text can still be copied. */
 export async function copy(text: string) {
-  if (navigator.clipboard) return navigator.clipboard.writeText(text)
+  try {
+    if (navigator.clipboard) return await navigator.clipboard.writeText(text)
+  } catch {} // refused: the other way may still be open
   const focused = document.activeElement
   const field = document.createElement('textarea')
   field.value = text

@@ -96,16 +96,17 @@ export async function bringUp(page: Page, staying: ReadonlySet<string>, motion: 
 }
 
 let changed = 0
-let lastTouch = Number.NEGATIVE_INFINITY
+let lastTouch = { timeStamp: Number.NEGATIVE_INFINITY, clientX: 0, clientY: 0 }
 let isDoubleTouch = false
 
 /** The second tap of a double tap is meant for the page before. */
 function guardTaps() {
   addEventListener(
     'pointerdown',
-    ({ pointerType, timeStamp }) => {
-      isDoubleTouch = pointerType === 'touch' && timeStamp - lastTouch < 400
-      lastTouch = timeStamp
+    ({ pointerType, timeStamp, clientX, clientY }) => {
+      const distance = Math.hypot(clientX - lastTouch.clientX, clientY - lastTouch.clientY)
+      isDoubleTouch = pointerType === 'touch' && timeStamp - lastTouch.timeStamp < 400 && distance < 40
+      lastTouch = { timeStamp, clientX, clientY }
     },
     true,
   )
