@@ -58,12 +58,6 @@ export const router = {
   /** Like `go`, in place of the present page. */
   redirect: (target: Target, params?: Fields) => go(target, params, { redirect: true }),
   back: () => start(back()),
-  /** To a page without a query: back, where it lies below, else in place of the present one. */
-  returnTo(path: string) {
-    const open = pages().map(({ route }) => `/${route}`)
-    const steps = open.length - 1 - open.lastIndexOf(path)
-    start(steps < open.length ? back(steps) : redirect(path))
-  },
   /** Whether there is a page to go back to. */
   hasHistory: () => pages().length > 1,
 }
