@@ -1,4 +1,4 @@
-import { type Time, toTimeString } from './date'
+import { minutesBetween, type Time, toTimeString } from './date'
 import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, textOf, toNumber } from './value'
 
 /** A course returns every week on its weekday; most fields go under a server name and a page name. */
@@ -60,4 +60,10 @@ export function buildCoursePayload(course: Draft<Course>) {
     remark: textOf(course.remark || course.note),
     sortOrder: toNumber(course.sortOrder),
   }
+}
+
+/** Whether a lesson of this day begins now or within so many minutes. */
+export function startsWithin(minutes: number, { startTime }: Course, now: Time) {
+  const wait = minutesBetween(`2000-01-01T${now}`, `2000-01-01T${startTime}`)
+  return wait >= 0 && wait <= minutes
 }

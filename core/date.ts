@@ -76,6 +76,18 @@ export function addDays(day: Day, count: number): Day {
   return Number.isNaN(date.getTime()) ? '' : date.toISOString().slice(0, 10)
 }
 
+/** 1 Monday to 7 Sunday. */
+export const weekdayOf = (day: Day) => new Date(day).getUTCDay() || 7
+
+/** The Monday of the week that the day belongs to. */
+export const mondayOf = (day: Day) => addDays(day, 1 - weekdayOf(day))
+
+/** Between two clock times, without regard to zones. */
+const clock = (time: DateTime) => Date.parse(`${time.slice(0, 16)}Z`)
+export const minutesBetween = (from: DateTime, to: DateTime) => (clock(to) - clock(from)) / 60_000
+export const addMinutes = (time: DateTime, count: number): DateTime =>
+  new Date(clock(time) + count * 60_000).toISOString().slice(0, 19)
+
 /** The same month and day in another year; 29 February is kept on the 28th where there is none. */
 function inYear(day: Day, year: number): Day {
   const [, month = 1, date = 1] = day.split('-').map(Number)

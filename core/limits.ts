@@ -21,7 +21,12 @@ export const textLimits = {
   goal: { title, description: { name: '描述', longest: 1000 } },
   countdown: { title, description: { name: '描述', longest: 1000 } },
   diary: { title, content: { name: '内容', longest: 20_000 }, tags },
-  schedule: { courseName: { name: '课程名', longest: 200 }, remark },
+  schedule: {
+    courseName: { name: '课程名', longest: 200 },
+    teacher: { name: '教师姓名', longest: 100 },
+    classroom: { name: '教室', longest: 100 },
+    remark,
+  },
   account: { remark, tags },
   period: { remark, notes: { name: '备注', longest: 1000 } },
 } satisfies Partial<Record<DataType, Limits>>

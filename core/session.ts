@@ -27,6 +27,8 @@ export interface User {
   email: string
   /** A mere mark, not empty when a password is set. */
   password: string
+  /** On how many devices, or in how many browsers, the user is signed in. */
+  sessionCount: number
 }
 
 /** Mainland mobile numbers: 11 digits, the second of them 3 to 9. */

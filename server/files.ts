@@ -1,11 +1,13 @@
 // Files that the server hands out as they are.
 import { randomBytes } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
+import { text } from './fields'
+import { records } from './records'
 
 const year = 'public, max-age=31536000, immutable'
 
@@ -44,9 +46,16 @@ export function serveUploads(api: FastifyInstance, dataDir: string) {
   })
 }
 
+/** Who sent what. */
+export const files = records('file', { address: text(100) })
+
 /** Keeps a file under a name that nobody can guess; answers its address. */
 export async function keepUpload(dataDir: string, data: Buffer, extension: string) {
   const name = `${randomBytes(16).toString('hex')}.${extension}`
   await writeFile(join(dataDir, uploads, name), data)
   return `/api${uploadsAddress}${name}`
+}
+
+export function dropUploads(dataDir: string, addresses: string[]) {
+  for (const address of addresses) rmSync(join(dataDir, uploads, basename(address)), { force: true })
 }

@@ -1,5 +1,6 @@
 // Kinds of records: what is declared here gives each kind its table, its reads and writes, and its usual routes.
 import type { DateTime } from '#core/date'
+import type { UserStats } from '#core/experience'
 import { type Fields, isRecord, type Paged } from '#core/value'
 import { type Db, Sql, sql } from './database'
 import { anything, dateTime, Field, id, readAll, type Shape, text, type Values, whole } from './fields'
@@ -35,6 +36,8 @@ interface Options<S> {
   trash?: number
   /** What the trash calls a record. */
   title?(row: Row<S>): string
+  /** What the user's figures count of this kind: `{ completed: { status: 2 } }`. */
+  counts?: { [Figure in keyof UserStats]?: Sql | Match<S> }
   /** Records are dropped for good when nothing has changed them for so many days. */
   days?: number
   /** Fields that follow from the others: laid over each record before it is written. */
@@ -65,6 +68,8 @@ export interface AnyRecords {
   remove(owner: Owner, id: number): true
   takeParts(owner: Owner, parent: string, id: number): Removed[]
   insert(owner: Owner, row: Fields): number
+  clear(owner: Owner): void
+  figures(owner: Owner): Partial<UserStats>
 }
 export const kinds = new Map<string, AnyRecords>()
 
@@ -169,6 +174,16 @@ export class Records<S extends Shape> {
     return owner.db.get<{ count: number }>(found)?.count ?? 0
   }
 
+  figures(owner: Owner): Partial<UserStats> {
+    const { counts = {} } = this.options
+    return Object.fromEntries(Object.entries(counts).map(([figure, where]) => [figure, this.count(owner, where)]))
+  }
+
+  /** Of kinds that each owner has one record of: that one, made when it is first asked for. */
+  own(owner: Owner): Row<S> {
+    return this.first(owner) ?? this.get(owner, this.create(owner, {}))
+  }
+
   /** The owner's record with this id; one that isn't there, or is someone else's, ends the request. */
   get(owner: Owner, id: number): Row<S> {
     return this.first(owner, sql`id = ${id}`) ?? refuse('记录不存在或已删除')
@@ -244,6 +259,11 @@ export class Records<S extends Shape> {
     return Object.entries(this.fields)
       .filter(([, field]) => field.parent?.kind === parent)
       .flatMap(([name]) => this.find(owner, sql`${nameOf(name)} = ${id}`).flatMap(part => this.takeOut(owner, part)))
+  }
+
+  /** Drops all that an owner has, and tells nobody: he is leaving. */
+  clear(owner: Owner) {
+    owner.db.run(sql`DELETE FROM ${this.table} WHERE owner = ${owner.id}`)
   }
 
   /** What the app sends to create or change a record: only what was sent, and of that only what it may write. */

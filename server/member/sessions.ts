@@ -75,6 +75,12 @@ export function renewSession(house: Owner, refreshToken: string): Session {
   return issue(house, session.userId, session.signIn, session.id)
 }
 
+/** On how many devices a user is signed in. */
+export const countSignIns = (house: Owner, userId: number) =>
+  house.db.get<{ count: number }>(sql`
+    SELECT count(DISTINCT signIn) AS count FROM session
+    WHERE owner = ${house.id} AND userId = ${userId} AND refreshEnds > ${house.at}`)?.count ?? 0
+
 export function endSession(house: Owner, signIn: number) {
   house.db.run(sql`DELETE FROM session WHERE signIn = ${signIn}`)
 }

@@ -2,13 +2,21 @@ import { isMobile, type User } from '#core/session'
 import { textOf } from '#core/value'
 import { Field, flag, text, whole, within } from '../fields'
 import type { Owner } from '../owner'
-import { type Row, records } from '../records'
+import { records } from '../records'
 import { refuse } from '../refusal'
+import { countSignIns } from './sessions'
+
+/** A picture that we keep, or one from a safe address; never a script. */
+const picture = new Field<string>(
+  'TEXT',
+  value => [textOf(value)].find(address => /^(https:\/)?\/\w\S{1,480}$/.test(address)),
+  '',
+)
 
 const fields = {
   mobile: text(11).locked,
   nickname: text(30).named('昵称').required,
-  avatar: text(500).named('头像'),
+  avatar: picture.named('头像'),
   gender: within(0, 2).named('性别'),
   email: text(100).named('邮箱'),
   point: whole.locked,
@@ -23,25 +31,11 @@ export const users = records('user', fields, { unique: ['mobile'] })
 export const userWith = (house: Owner, mobile: string) => users.first(house, { mobile })
 
 /** What a user is told about himself: that there is a password, not which. */
-export const aboutUser = ({
-  id,
-  avatar,
-  nickname,
-  gender,
-  mobile,
-  point,
-  email,
-  password,
-}: Row<typeof fields>): User => ({
-  id,
-  avatar,
-  nickname,
-  gender,
-  mobile,
-  point,
-  email,
-  password: password && '******',
-})
+export function aboutUser(house: Owner, id: number): User {
+  const { avatar, nickname, gender, mobile, point, email, password } = users.get(house, id)
+  const sessionCount = countSignIns(house, id)
+  return { id, avatar, nickname, gender, mobile, point, email, password: password && '******', sessionCount }
+}
 
 export const mobile = new Field<string>('TEXT', value => [textOf(value)].find(isMobile), '').named('手机号')
 export const code = text(6).named('验证码').required

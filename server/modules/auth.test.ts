@@ -51,6 +51,7 @@ test('a number and a password open an account; the answer is a session of that u
     email: '',
     point: 0,
     password: '******',
+    sessionCount: 1,
   })
   expect((await login('1234')).data.userId).toBe(made.data.userId)
   expect((await call('POST /member/auth/login', { username: mobile, password: '1234' })).code).toBe(0)
@@ -166,6 +167,18 @@ test('a session is renewed; the old refresh token lives until the new session is
   expect(await isIn(otherTab)).toBe(false)
   expect((await refresh(second.data.refreshToken)).code).toBe(401)
   expect((await call('POST /member/auth/logout')).code).toBe(0)
+})
+
+test('a user is told on how many devices he is signed in: renewals and expired sign-ins are none', async () => {
+  const devices = async (session: { data: Session }) =>
+    (await ask(session)<User>('GET /member/user/get')).data.sessionCount
+  const phone = await register()
+  const tablet = await login('1234')
+  expect(await devices(await refresh(phone.data.refreshToken))).toBe(2)
+  now += 29 * 24 * hour
+  expect(await devices(await refresh(tablet.data.refreshToken))).toBe(2)
+  now += 2 * 24 * hour
+  expect(await devices(await login('1234'))).toBe(2)
 })
 
 test('a new password ends the other sessions', async () => {

@@ -1,4 +1,4 @@
-import { keepUpload } from '../files'
+import { files, keepUpload } from '../files'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 
@@ -27,11 +27,14 @@ function endingOf(data: Buffer) {
 
 export default routes('/infra/file', {
   'POST /upload': {
-    prepare: async ({ upload, dataDir }) => {
+    prepare: async ({ user, upload, dataDir }) => {
       const data = await upload()
       const ending = endingOf(data) ?? refuse('只能上传图片或录音')
       const address = await keepUpload(dataDir, data, ending)
-      return () => address
+      return () => {
+        files.create(user, { address })
+        return address
+      }
     },
   },
 })

@@ -1,5 +1,5 @@
 import { text } from '../fields'
-import { aboutUser, users } from '../member/users'
+import { aboutUser } from '../member/users'
 import { routes } from '../routes'
 
 /** Words for the codes that records carry; what isn't here has none yet. */
@@ -16,5 +16,5 @@ export default routes('/system', {
     query: { type: text(100) },
     run: ({ query }) => (Object.hasOwn(dictionaries, query.type) ? dictionaries[query.type] : []),
   },
-  'GET /user/get': { run: ({ user, house }) => aboutUser(users.get(house, user.id)) },
+  'GET /user/get': { run: ({ user, house }) => aboutUser(house, user.id) },
 })

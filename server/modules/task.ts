@@ -1,7 +1,12 @@
 import { textLimits } from '#core/limits'
-import { taskStatus } from '#core/task'
+import { taskRepeat, taskStatus } from '#core/task'
+import { parseList } from '#core/value'
+import { action } from '../actions'
+import { sql } from '../database'
 import { dateTime, flag, id, list, oneOf, record, text, whole, within, words } from '../fields'
+import type { Owner } from '../owner'
 import { records } from '../records'
+import { refuse } from '../refusal'
 import { routes } from '../routes'
 
 const { title, description, tags } = textLimits.task
@@ -36,15 +41,46 @@ export const tasks = records(
     sortOrder: whole,
     /** When it was done; statistics by day and hour live on it. */
     completeTime: dateTime.locked,
+    /** Made by an automation rule: it is never what sets a rule off. */
+    isAutomatic: flag.locked,
   },
   {
     filters: ['status'],
     search: { title: ['title'] },
     trash: 1,
+    counts: {
+      created: {},
+      completed: { status: taskStatus.done },
+      pending: sql`status <> ${taskStatus.done}`,
+      task: {},
+      repeat: sql`repeatType <> ${taskRepeat.none}`,
+    },
     derive: (user, now, before) =>
       now.status === before?.status ? {} : { completeTime: now.status === taskStatus.done ? user.now : null },
   },
 )
+
+action(
+  'create_task',
+  { title: plan.title, description: plan.description, priority: oneOf('medium', 'high', 'low').named('优先级') },
+  (user, { priority, ...task }) =>
+    tasks.create(user, { ...task, priority: { high: 1, medium: 2, low: 3 }[priority], isAutomatic: true }),
+)
+
+/** What set a rule off: the tasks last completed, perhaps several at once, or else the one last made. */
+function tasksBehind(user: Owner, trigger: string) {
+  if (trigger !== 'task_completed') return tasks.find(user, sql`isAutomatic IS NOT TRUE`, { limit: 1 })
+  return tasks.find(user, sql`completeTime = (SELECT max(completeTime) FROM task WHERE owner = ${user.id})`)
+}
+
+action('add_tag', { tags: plan.tags.required }, (user, { tags }, trigger) => {
+  const found = tasksBehind(user, trigger)
+  if (!found.length) refuse('还没有可以加标签的事项')
+  for (const task of found) {
+    const all = new Set([...parseList(task.tags), ...parseList(tags)])
+    tasks.update(user, task.id, { tags: plan.tags.read([...all], user.zone) })
+  }
+})
 
 export default routes('/tallora/task', tasks.crud, {
   'PUT /status': {

@@ -1,17 +1,31 @@
+import { dropUploads, files } from '../files'
 import { useCode } from '../member/codes'
 import { hashPassword } from '../member/passwords'
 import { endOtherSessions } from '../member/sessions'
 import { countFrom } from '../member/tries'
 import { aboutUser, code, mobile, newPassword, users, userWith } from '../member/users'
+import { kinds } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 
 export default routes('/member/user', {
-  'GET /get': { run: ({ user, house }) => aboutUser(users.get(house, user.id)) },
+  'GET /get': { run: ({ user, house }) => aboutUser(house, user.id) },
 
   'PUT /update': {
     body: users.sent,
     run: ({ user, house, body }) => !!users.update(house, user.id, body),
+  },
+
+  'DELETE /delete': {
+    open: true, // or the answer would be kept in the name of someone who is gone
+    run: ({ user = refuse('请先登录', 401), house, dataDir }) => {
+      const uploads = files.find(user).map(({ address }) => address)
+      for (const kind of kinds.values()) kind.clear(user)
+      endOtherSessions(house, user.id)
+      users.remove(house, user.id)
+      dropUploads(dataDir, uploads) // last: they don't come back if something before fails
+      return true
+    },
   },
 
   'PUT /update-mobile': {

@@ -1,19 +1,158 @@
-import type { Fields, Id } from '#core/value'
+// The user's automation rules. When something happens here that a rule waits for, the server carries out what it says.
+import type { AutomationAction, AutomationRule, AutomationTrigger } from '#core/automationRule'
+import { automationActions, automationTriggers, formatRuleData, parseRuleData } from '#core/automationRule'
+import type { Draft, Envelope, Fields, Id } from '#core/value'
+import { rowsOf } from '#core/value'
+import { CustomizationApi } from '@/marlo/api/tallora/customization'
+import type { CallOptions } from '@/marlo/request'
+import { accountChanged } from '@/marlo/seams'
+import { recordLists } from './record-lists'
 
-interface Triggered {
+interface ServiceResult {
+  success: boolean
+  /** Of a save: what the server answered. */
+  data?: unknown
+  error?: string
+}
+interface TriggerResult {
   success: boolean
   triggered: number
-  total: number
+  /** How many rules wait for the trigger. */
+  total?: number
   message: string
 }
 
-/** No rules are loaded yet, so no trigger has anything to run. */
-const trigger = async (_id: Id, _extra: Fields): Promise<Triggered> => ({
-  success: true,
-  triggered: 0,
-  total: 0,
-  message: '自动化规则未初始化',
-})
+const api = CustomizationApi.automationRule
+const outcomeOf = (reply: Envelope | false, failure: string): ServiceResult =>
+  reply && reply.code === 0 ? { success: true } : { success: false, error: failure }
+const isMissing = (value: unknown) => !value || (Array.isArray(value) && !value.length)
 
-/** Has the server run the user's automation rules; whoever raises a trigger doesn't wait for it. */
-export const automationService = { triggerTaskCreated: trigger, triggerTaskCompleted: trigger }
+export class AutomationService {
+  rules: AutomationRule[] = []
+  /** Both catalogues are empty until `init`. */
+  availableTriggers: readonly AutomationTrigger[] = []
+  availableActions: readonly AutomationAction[] = []
+  /** Nothing fires before. */
+  rulesLoaded = false
+  /** The server knows no rules; it isn't asked again in this run. */
+  remoteUnsupported = false
+
+  readonly parseRuleData = parseRuleData
+  readonly formatRuleData = formatRuleData
+  readonly createEmptyRule = () => parseRuleData()
+
+  init() {
+    this.availableTriggers = automationTriggers
+    this.availableActions = automationActions
+  }
+  getAvailableTriggers() {
+    return this.availableTriggers
+  }
+  getAvailableActions() {
+    return this.availableActions
+  }
+  getTriggerById(id: string) {
+    return this.availableTriggers.find(trigger => trigger.id === id)
+  }
+  getActionById(id: string) {
+    return this.availableActions.find(action => action.id === id)
+  }
+
+  /** Where the server can't be had, the rules that were loaded before stay, and go on firing. */
+  async loadRules() {
+    if (this.remoteUnsupported) return this.rules
+    const reply = await api.list()
+    if (!reply || (reply.code !== 0 && reply.code !== 404)) return this.rules
+    this.remoteUnsupported = reply.code === 404
+    if (this.remoteUnsupported) console.info('[Automation] 后端自动化规则功能暂未实现，使用本地规则')
+    this.rules = rowsOf(reply.data).map(parseRuleData)
+    this.rulesLoaded = true
+    return this.rules
+  }
+
+  getRules() {
+    return this.rules
+  }
+  getRuleById(id: Id) {
+    return this.rules.find(rule => rule.id === id)
+  }
+  getEnabledRules() {
+    return this.rules.filter(rule => rule.isEnabled)
+  }
+  getRuleSummary() {
+    const total = this.rules.length
+    const enabled = this.getEnabledRules().length
+    const totalTriggers = this.rules.reduce((sum, rule) => sum + rule.triggerCount, 0)
+    return { total, enabled, disabled: total - enabled, totalTriggers }
+  }
+
+  validateRule({ name, trigger, actions }: AutomationRule) {
+    const missing = actions.flatMap(({ type, config }, i) =>
+      (this.getActionById(type)?.configSchema ?? [])
+        .filter(({ key, required }) => required && isMissing(config[key]))
+        .map(({ label }) => `动作 ${i + 1} 缺少必填项: ${label}`),
+    )
+    const errors = [
+      ...(name.trim() ? [] : ['规则名称不能为空']),
+      ...(trigger ? [] : ['请选择触发器']),
+      ...(actions.length ? missing : ['请至少添加一个动作']),
+    ]
+    return { isValid: !errors.length, errors }
+  }
+
+  async saveRule(rule: Draft<AutomationRule>): Promise<ServiceResult> {
+    const body = formatRuleData(rule)
+    const reply = await (body.id === undefined ? api.create(body) : api.update(body))
+    const outcome = outcomeOf(reply, (reply && reply.msg) || '保存失败')
+    if (!reply || !outcome.success) return outcome
+    await this.loadRules()
+    return { ...outcome, data: reply.data }
+  }
+  async deleteRule(id: Id) {
+    const outcome = outcomeOf(await api.delete(id), '删除失败')
+    if (outcome.success) this.rules = this.rules.filter(rule => rule.id !== id)
+    return outcome
+  }
+  async setRuleEnabled(id: Id, isEnabled: boolean) {
+    const outcome = outcomeOf(await api.setEnabled(id, isEnabled), '操作失败')
+    if (outcome.success) this.rules = this.rules.map(rule => (rule.id === id ? { ...rule, isEnabled } : rule))
+    return outcome
+  }
+
+  async triggerRule(id: Id, options?: CallOptions) {
+    const call = { ruleId: id, triggerTime: new Date().toISOString() }
+    return outcomeOf(await api.trigger(call, options), '触发失败')
+  }
+
+  /** Runs the rules that wait for this trigger. The server knows a fired rule by its id: what set it off stays here. */
+  async triggerByType(trigger: string, _context: Fields = {}): Promise<TriggerResult> {
+    const nothing = (message: string) => ({ success: true, triggered: 0, message })
+    if (!this.rulesLoaded) return nothing('自动化规则未初始化')
+    if (this.remoteUnsupported) return nothing('自动化规则功能未启用')
+    const matching = this.getEnabledRules().filter(rule => rule.trigger === trigger)
+    const total = matching.length
+    if (!total) return nothing('没有匹配的自动化规则')
+    // whoever ticks a task in a tunnel has done it all the same: he isn't held up, or told that the network is gone
+    const options = { isUncovered: true, isKept: true }
+    const outcomes = await Promise.all(matching.map(rule => this.triggerRule(rule.id, options)))
+    const triggered = outcomes.filter(outcome => outcome.success).length
+    // what the rules changed must be known here, or the next edit writes over it
+    if (triggered) for (const list of recordLists.values()) void list.refresh()
+    return { success: true, triggered, total, message: `已触发 ${triggered}/${total} 条自动化规则` }
+  }
+  triggerTaskCompleted(taskId: Id, extra: Fields = {}) {
+    return this.triggerByType('task_completed', { taskId, ...extra })
+  }
+  triggerTaskCreated(taskId: Id, extra: Fields = {}) {
+    return this.triggerByType('task_created', { taskId, ...extra })
+  }
+  triggerCountdownReached(countdownId: Id, extra: Fields = {}) {
+    return this.triggerByType('countdown_reached', { countdownId, ...extra })
+  }
+  triggerScheduleStart(scheduleId: Id, extra: Fields = {}) {
+    return this.triggerByType('schedule_start', { scheduleId, ...extra })
+  }
+}
+
+export const automationService = new AutomationService()
+accountChanged.join(() => Object.assign(automationService, { rules: [], rulesLoaded: false, remoteUnsupported: false }))

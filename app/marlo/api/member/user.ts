@@ -1,5 +1,5 @@
 import type { User } from '#core/session'
-import { fields, get, of, put } from '../table'
+import { del, fields, get, of, put } from '../table'
 
 export const UserApi = {
   getUserInfo: get('/member/user/get', { reply: of<User>, loading: false, silent: true, timeout: 10_000 }),
@@ -7,6 +7,7 @@ export const UserApi = {
   updateUserMobile: put('/member/user/update-mobile', { body: fields, auth: true, toast: '修改成功' }),
   updateUserPassword: put('/member/user/update-password', { body: fields, auth: true, toast: '修改成功' }),
   resetUserPassword: put('/member/user/reset-password', { body: fields, toast: '重置成功' }),
+  deleteAccount: del('/member/user/delete', { auth: true }),
 }
 
 export default UserApi

@@ -1,0 +1,94 @@
+// The Chinese calendar of the years that the table knows.
+import { type Day, daysBetween } from './date'
+
+interface LunarYear {
+  /** Lunar new year's day. */
+  springFestival: Day
+  /** The lengths of its months, the leap month among them. */
+  months: readonly number[]
+  /** The month that the leap month repeats; 0 in a year without one. */
+  leapMonthAfter: number
+}
+
+/** By the calendar year in which they begin. */
+export const lunarYearTable: Readonly<Record<number, LunarYear>> = {
+  2023: {
+    springFestival: '2023-01-22',
+    months: [29, 30, 29, 29, 30, 30, 29, 30, 30, 29, 30, 29, 30],
+    leapMonthAfter: 2,
+  },
+  2024: {
+    springFestival: '2024-02-10',
+    months: [29, 30, 29, 29, 30, 29, 30, 30, 29, 30, 30, 29],
+    leapMonthAfter: 0,
+  },
+  2025: {
+    springFestival: '2025-01-29',
+    months: [30, 29, 30, 29, 29, 30, 29, 30, 29, 30, 30, 30, 29],
+    leapMonthAfter: 6,
+  },
+  2026: {
+    springFestival: '2026-02-17',
+    months: [30, 29, 30, 29, 29, 30, 29, 29, 30, 30, 30, 29],
+    leapMonthAfter: 0,
+  },
+  2027: {
+    springFestival: '2027-02-06',
+    months: [30, 30, 29, 30, 29, 29, 30, 29, 30, 29, 30, 29],
+    leapMonthAfter: 0,
+  },
+}
+
+const monthNames = '正月 二月 三月 四月 五月 六月 七月 八月 九月 十月 冬月 腊月'.split(' ')
+const dayNames = (
+  '初一 初二 初三 初四 初五 初六 初七 初八 初九 初十 十一 十二 十三 十四 十五 ' +
+  '十六 十七 十八 十九 二十 二十一 二十二 二十三 二十四 二十五 二十六 二十七 二十八 二十九 三十'
+).split(' ')
+
+export interface LunarDate {
+  /** 1 to 12; a leap month has the number and the name of the month that it repeats. */
+  month: number
+  day: number
+  monthName: string
+  dayName: string
+  isLeapMonth: boolean
+  /** 甲辰龙年 */
+  yearName: string
+  /** For a calendar's cell: the day, or on a month's first day the month as well. */
+  shortText: string
+}
+
+export const springFestivalDate = (year: number): Day => lunarYearTable[year]?.springFestival ?? `${year}-02-15`
+
+export function lunarYearName(year: number) {
+  const nameIn = (cycle: string) => cycle.at((year - 4) % cycle.length)
+  return `${nameIn('甲乙丙丁戊己庚辛壬癸')}${nameIn('子丑寅卯辰巳午未申酉戌亥')}${nameIn('鼠牛虎兔龙蛇马羊猴鸡狗猪')}年`
+}
+
+/** 闰二月初三 */
+export const lunarText = ({ isLeapMonth, monthName, dayName }: LunarDate) =>
+  (isLeapMonth ? '闰' : '') + monthName + dayName
+
+function lunarDate(year: number, month: number, day: number, isLeapMonth = false): LunarDate {
+  const monthName = monthNames[month - 1]!
+  const dayName = dayNames[day - 1]!
+  const date = { month, day, monthName, dayName, isLeapMonth, yearName: lunarYearName(year), shortText: dayName }
+  return day === 1 ? { ...date, shortText: lunarText(date) } : date
+}
+
+/** Outside the table every day counts as the first one of its year. */
+export function toLunarDate(day: Day): LunarDate {
+  const calendarYear = Number(day.slice(0, 4))
+  const year = day < springFestivalDate(calendarYear) ? calendarYear - 1 : calendarYear
+  const known = lunarYearTable[year]
+  if (!known) return lunarDate(year, 1, 1)
+  const { springFestival, months, leapMonthAfter: leap } = known
+  let rest = daysBetween(springFestival, day)
+  for (const [i, length] of months.entries()) {
+    const month = leap && i >= leap ? i : i + 1
+    if (rest < length) return lunarDate(year, month, rest + 1, leap > 0 && i === leap)
+    rest -= length
+  }
+  // the table ends three weeks before the supposed beginning of the next year
+  return lunarDate(year + 1, 1, 1)
+}

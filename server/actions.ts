@@ -1,0 +1,17 @@
+// What automation rules can do: each feature declares its actions in its own module.
+import { readAll, type Shape, type Values } from './fields'
+import type { Owner } from './owner'
+
+export const actions = new Map<string, (user: Owner, config: unknown, trigger: string) => unknown>()
+
+/**
+ * Declares an action under the name that rules have for it, with the settings that a rule gives it. It is also told
+ * what set the rule off, 'task_completed' say.
+ */
+export function action<const S extends Shape>(
+  name: string,
+  settings: S,
+  run: (user: Owner, config: Values<S>, trigger: string) => unknown,
+) {
+  actions.set(name, (user, config, trigger) => run(user, readAll(settings, config, user.zone), trigger))
+}

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { formatRuleData, parseRuleData, type RuleAction } from '#core/automationRule'
+import type { Fields } from '#core/value'
+import { action, actions } from '../actions'
+import { refuse } from '../refusal'
+import { startServer } from '../testing'
+import { tasks } from './task'
+
+let now = Date.parse('2027-01-01T01:00:00Z')
+const { person } = await startServer({ clock: () => now })
+type Person = Awaited<ReturnType<typeof person>>
+
+const createTask = (config: Fields): RuleAction => ({ type: 'create_task', config })
+const addTag = (...tags: string[]): RuleAction => ({ type: 'add_tag', config: { tags } })
+const unknown: RuleAction = { type: 'constructor', config: {} }
+const missing: RuleAction = { type: 'update_goal', config: { goalId: 1, progress: 10 } }
+actions.delete(missing.type)
+const failing: RuleAction = { type: 'fail', config: {} }
+action(failing.type, {}, user => {
+  tasks.create(user, { title: '半途' })
+  refuse('做不到')
+})
+
+async function rule(user: Person, trigger: string, ...actions: RuleAction[]) {
+  const body = formatRuleData({ name: '规则', trigger, actions, triggerConfig: {} })
+  const { data: ruleId } = await user<number>('POST /tallora/automation-rule/create', body)
+  return { ruleId, run: () => user('POST /tallora/automation-rule/trigger', { ruleId }) }
+}
+const rulesOf = async (user: Person) =>
+  (await user<unknown[]>('GET /tallora/automation-rule/list')).data.map(parseRuleData)
+const task = async (user: Person, title: string, tags = '') =>
+  (await user<number>('POST /tallora/task/create', { title, tags })).data
+const listOf = async (user: Person, field: string) =>
+  (await user<Fields[]>('GET /tallora/task/list')).data.map(task => [task.title, task[field]])
+
+test('a rule does what can be done of it, and counts that', async () => {
+  const user = await person()
+  const done = [createTask({ title: '写总结', priority: 'high' }), createTask({ title: '归档' })]
+  const { run } = await rule(user, 'task_completed', missing, failing, ...done)
+  const made = { actions: [missing, failing, ...done], triggerConfig: {}, isEnabled: true, triggerCount: 0 }
+  expect(await rulesOf(user)).toMatchObject([{ ...made, lastTriggered: '' }])
+  expect((await run()).code).toBe(0)
+  expect(await rulesOf(user)).toMatchObject([{ ...made, triggerCount: 1, lastTriggered: '2027-01-01T09:00:00' }])
+  expect(await listOf(user, 'priority')).toEqual([
+    ['归档', 2],
+    ['写总结', 1],
+  ])
+})
+
+test('a rule of which nothing can be done says why, and counts nothing', async () => {
+  const user = await person()
+  const refusals: [string, ...RuleAction[]][] = [
+    ['暂不支持自动更新目标', missing],
+    ['暂不支持自动执行这个动作', unknown],
+    ['做不到', failing, missing],
+    ['请填写标题', createTask({ title: ' ' })],
+    ['还没有可以加标签的事项', addTag('新')],
+    ['规则里没有可以执行的动作'],
+  ]
+  for (const [reason, ...actions] of refusals) {
+    const { run } = await rule(user, 'task_completed', ...actions)
+    expect((await run()).msg).toBe(reason)
+  }
+  expect((await rulesOf(user)).filter(({ triggerCount }) => triggerCount)).toEqual([])
+})
+
+test('a rule runs for its owner alone, and while it is enabled', async () => {
+  const [user, other] = [await person(), await person()]
+  const { ruleId, run } = await rule(user, 'task_created', createTask({ title: '归档' }))
+  expect((await other('POST /tallora/automation-rule/trigger', { ruleId })).msg).toBe('记录不存在或已删除')
+  await user(`PUT /tallora/automation-rule/enable?id=${ruleId}&enabled=false`)
+  expect((await run()).msg).toBe('规则已停用')
+  await user(`PUT /tallora/automation-rule/enable?id=${ruleId}&enabled=true`)
+  expect((await run()).code).toBe(0)
+})
+
+test('a tag goes to what the user did, not to what another rule made of it', async () => {
+  const user = await person()
+  const [milk, letter] = [await task(user, '牛奶', '家'), await task(user, '写信')]
+  for (const action of [createTask({ title: '复盘' }), addTag('新')])
+    await (await rule(user, 'task_created', action)).run()
+  await user(`PUT /tallora/task/status?id=${letter}&status=2`)
+  now += 60_000
+  await user('PUT /tallora/task/batch-complete', [milk, await task(user, '面包')])
+  await (await rule(user, 'task_completed', addTag('完成', '家'))).run()
+  expect(await listOf(user, 'tags')).toEqual([
+    ['面包', '完成,家'],
+    ['复盘', ''],
+    ['写信', '新'],
+    ['牛奶', '家,完成'],
+  ])
+})

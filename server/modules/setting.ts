@@ -1,0 +1,39 @@
+import { isRecord } from '#core/value'
+import { Field, flag, oneOf, text } from '../fields'
+import { records } from '../records'
+import { routes } from '../routes'
+
+function isObject(json: string) {
+  try {
+    return isRecord(JSON.parse(json))
+  } catch {
+    return false
+  }
+}
+
+/** The text of a JSON object in which several pages keep what is theirs. */
+const pageSettings = new Field<string>(
+  'TEXT',
+  value => (typeof value === 'string' && value.length <= 10_000 && isObject(value) ? value : undefined),
+  '{}',
+)
+
+const settings = records('setting', {
+  themeCode: text(100).named('主题'),
+  theme: text(100).or('light').named('主题'),
+  weekStart: oneOf('mon', 'sun').named('每周起始日'),
+  syncEnabled: flag.or(true).named('同步开关'),
+  notifyEnabled: flag.or(true).named('通知开关'),
+  privacyMode: flag.named('隐私密码开关'),
+  reminderConfig: pageSettings.named('提醒设置'),
+  homeWidgets: pageSettings.named('显示设置'),
+  privacyConfig: pageSettings.named('隐私设置'),
+})
+
+export default routes('/tallora/setting', {
+  'GET /get': { run: ({ user }) => settings.own(user) },
+  'PUT /update': {
+    body: settings.sent,
+    run: ({ user, body }) => !!settings.update(user, settings.own(user).id, body),
+  },
+})
