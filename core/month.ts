@@ -23,6 +23,12 @@ export function monthTitle(month: Month) {
   return `${year}年${number}月`
 }
 
+/** "1月31日" */
+export function dayTitle(day: Day) {
+  const [, month, date] = day.split('-').map(Number)
+  return `${month}月${date}日`
+}
+
 export const weekdaysFrom = (start: WeekStart) => [...'日一二三四五六日'].slice(start, start + 7)
 
 export interface MonthDay {

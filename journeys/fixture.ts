@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import process from 'node:process'
 import { createInterface } from 'node:readline'
-import { test as base, type Page } from '@playwright/test'
+import { test as base, expect, type Page } from '@playwright/test'
 
 interface Server {
   address: string
@@ -48,7 +48,29 @@ export const test = base.extend<object, { server: Server }>({
   ],
   baseURL: ({ server }, use) => use(server.address),
 })
-export { expect } from '@playwright/test'
+export { expect }
+
+/** The page on screen: those below it stay in the document. */
+export const top = (page: Page) => page.locator('.page:visible')
+export const button = (page: Page, name: string | RegExp) =>
+  top(page).getByRole('button', typeof name === 'string' ? { name, exact: true } : { name })
+
+/** Someone new, signed in on his first tab; gives back what the server holds of him. */
+export async function signIn(page: Page, address: string, mobile: string) {
+  const reply = await page.request.post(`${address}/api/member/auth/register`, { data: { mobile, password: '1234' } })
+  const { accessToken, refreshToken, expiresTime, userId } = (await reply.json()).data
+  await page.goto(address)
+  await page.evaluate(
+    values => Object.entries(values).forEach(([key, value]) => localStorage.setItem(key, JSON.stringify(value))),
+    { token: accessToken, 'refresh-token': refreshToken, 'token-expire-time': expiresTime, 'user-id': userId },
+  )
+  await page.reload()
+  await expect(page).toHaveURL(/index\/schedule$/)
+  return async (path: string) => {
+    const headers = { authorization: `Bearer ${accessToken}` }
+    return (await (await page.request.get(`${address}/api/tallora/${path}`, { headers })).json()).data
+  }
+}
 
 /** Toasts go by faster than a busy machine asks again: here the page itself looks at every frame. */
 export const seeToast = (page: Page, text: string) =>

@@ -1,8 +1,6 @@
 // What surrounds a framed page: its bar, the shortcut menu, the share sheet, and pages of the web.
 import type { Page } from '@playwright/test'
-import { expect, test } from './fixture'
-
-const button = (page: Page, name: string) => page.locator('.page:visible').getByRole('button', { name, exact: true })
+import { button, expect, test } from './fixture'
 
 test('the shortcut menu leads into the shop, and the bar back from there', async ({ page }) => {
   await page.goto('/#/pages/sync/test')

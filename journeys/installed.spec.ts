@@ -4,22 +4,7 @@ import { cp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import process from 'node:process'
-import type { Page } from '@playwright/test'
-import { expect, startServer, test } from './fixture'
-
-const tab = (page: Page, name: string) => page.locator('.page:visible').getByRole('button', { name, exact: true })
-
-async function signIn(page: Page, address: string, mobile: string) {
-  const reply = await page.request.post(`${address}/api/member/auth/register`, { data: { mobile, password: '1234' } })
-  const { accessToken, refreshToken, expiresTime, userId } = (await reply.json()).data
-  await page.goto(address)
-  await page.evaluate(
-    values => Object.entries(values).forEach(([key, value]) => localStorage.setItem(key, JSON.stringify(value))),
-    { token: accessToken, 'refresh-token': refreshToken, 'token-expire-time': expiresTime, 'user-id': userId },
-  )
-  await page.reload()
-  await expect(page).toHaveURL(/index\/schedule$/)
-}
+import { button, expect, signIn, startServer, test } from './fixture'
 
 /** As after a release: every built script has another name. */
 async function release(dist: string) {
@@ -46,7 +31,7 @@ test('without its server the app opens where the user is signed in; a release sh
   await server.stop()
 
   await page.reload()
-  await expect(tab(page, '日程')).toHaveAttribute('aria-current', 'page')
+  await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')
   await page.goto('about:blank')
   await page.goto(`${server.address}/#/pages/public/protocol`) // never opened before
   await expect(page.getByRole('heading', { name: '用户协议' })).toBeVisible()
@@ -55,7 +40,7 @@ test('without its server the app opens where the user is signed in; a release sh
   const next = await startServer(info.outputPath('data'), { dist, port: new URL(server.address).port })
   await page.goto('about:blank')
   await page.goto(server.address)
-  await expect(tab(page, '日程')).toHaveAttribute('aria-current', 'page')
+  await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')
   expect(await page.locator('script[type=module]').getAttribute('src')).toContain('-new.js')
   await next.stop()
 })

@@ -2,10 +2,8 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect, seeToast, test } from './fixture'
+import { button, expect, seeToast, test, top } from './fixture'
 
-const top = (page: Page) => page.locator('.page:visible')
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true })
 async function choose(page: Page, way: string) {
   await button(page, '更多登录方式').click()
   await page.getByRole('dialog').getByRole('button', { name: way }).click()

@@ -1,8 +1,8 @@
 // The phone's page stack, as a person and the app above it use it.
 import type { Page } from '@playwright/test'
+import { top } from './fixture'
 import { expect, test } from './phone/fixture'
 
-const top = (page: Page) => page.locator('.page:visible')
 const input = (page: Page) => top(page).getByLabel('文字')
 
 /** The stack, the address and the screen tell the same. */

@@ -4,6 +4,8 @@ export interface Choice<Value> {
   text: string
   /** an emoji beside the text */
   icon?: string
+  /** a line below the text */
+  note?: string
   /** a coloured dot beside the text */
   dot?: string
   /** how it looks when chosen: writing and edge in `color`, on `tint` */

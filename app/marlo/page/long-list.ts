@@ -1,0 +1,21 @@
+import { computed, ref } from 'vue'
+
+/**
+ * Shows a long list from its beginning and more of it as the user comes near the end: thousands of rows at once would
+ * hold up the page. <m-list-end @near="more"> stands behind the last row.
+ *
+ *   const { rows, more } = useLongList(() => store.memoList)
+ */
+export function useLongList<Item>(items: () => readonly Item[], step = 12) {
+  const count = ref(step)
+  return {
+    rows: computed(() => items().slice(0, count.value)),
+    more() {
+      if (count.value < items().length) count.value += step
+    },
+    /** For another list than before. */
+    restart() {
+      count.value = step
+    },
+  }
+}

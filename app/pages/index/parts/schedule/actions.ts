@@ -1,0 +1,51 @@
+import type { ScheduleItem } from '#core/agenda'
+import { today } from '@/marlo/helper/today'
+import { useExperienceStore } from '@/marlo/store/experience'
+import { useScheduleStore } from '@/marlo/store/schedule'
+import { useTodoStore } from '@/marlo/store/todo'
+import { toast } from '@/phone/feedback'
+
+const notForCourses = '课程表不支持此操作'
+const isCourse = (item: ScheduleItem) => item.sourceType === 'schedule'
+const removeOne = ({ sourceType, id }: ScheduleItem) =>
+  sourceType === 'schedule' ? useScheduleStore().deleteSchedule(id) : useTodoStore().deleteTask(id)
+
+/** `ticks`: shows a tick before the server has it. */
+export async function toggle(item: ScheduleItem, ticks: Map<string, boolean>) {
+  if (isCourse(item)) return toast(notForCourses)
+  if (ticks.has(item.key)) return
+  ticks.set(item.key, !item.completed)
+  const isSaved = await useTodoStore().toggleTaskComplete(item.id)
+  ticks.delete(item.key)
+  if (!isSaved) return toast('操作失败')
+  const experience = useExperienceStore()
+  await (item.completed ? experience.loseXP() : experience.earnXP())
+}
+
+export async function postpone({ id, time, quadrant }: ScheduleItem) {
+  const dueDate = `${today.value}T${time || '00:00'}:00`
+  if (!(await useTodoStore().updateTask({ id, dueDate, priority: quadrant }))) return toast('顺延失败')
+  await useExperienceStore().loseXP()
+}
+
+export async function remove(item: ScheduleItem) {
+  if (await removeOne(item)) toast('删除成功', { icon: 'success' })
+  else toast('删除失败')
+}
+
+export async function completeAll(items: ScheduleItem[]) {
+  const courses = items.filter(isCourse)
+  const open = items.filter(item => !isCourse(item) && !item.completed)
+  const isSaved = !open.length || (await useTodoStore().batchCompleteTasks(open.map(({ id }) => id)))
+  if (!isSaved) return toast('批量完成失败')
+  if (courses.length) toast(`${notForCourses}(${courses.length}项)`)
+  for (const _task of open) if (!(await useExperienceStore().earnXP())) break
+}
+
+export async function removeAll(items: ScheduleItem[]) {
+  const results = await Promise.all(items.map(removeOne))
+  const count = results.filter(Boolean).length
+  const left = items.length - count
+  if (left) toast(count ? `删除成功(${count}项)，${left}项删除失败` : '删除失败')
+  else toast(`删除成功(${count}项)`, { icon: 'success' })
+}

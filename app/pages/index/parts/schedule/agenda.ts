@@ -1,0 +1,81 @@
+import { computed, reactive, ref, watch } from 'vue'
+import type { AgendaView, ScheduleItem } from '#core/agenda'
+import { courseToScheduleItem, moved, taskToScheduleItem, visibleItems } from '#core/agenda'
+import type { Task } from '#core/task'
+import { today } from '@/marlo/helper/today'
+import { useScheduleStore } from '@/marlo/store/schedule'
+import { useTodoStore } from '@/marlo/store/todo'
+
+/** Records are replaced, never changed: what was made of one stays good, and its row isn't drawn again. */
+function once<Source extends object, Result>(make: (source: Source) => Result) {
+  const made = new WeakMap<Source, Result>()
+  return (source: Source) => {
+    const result = made.get(source) ?? make(source)
+    made.set(source, result)
+    return result
+  }
+}
+
+/** Tasks and courses in one list, and how the user looks at it. Nothing of it outlives the page. */
+export function useAgenda() {
+  const view = reactive<AgendaView>({
+    day: today.value,
+    filter: 'all',
+    search: '',
+    hidesCompleted: false,
+    sort: 'time',
+    order: [],
+  })
+  /** Ticks on their way to the server: they show at once. */
+  const ticks = reactive(new Map<string, boolean>())
+
+  const toItem = computed(() => {
+    const day = today.value
+    return once((task: Task) => taskToScheduleItem(task, day))
+  })
+  const courses = computed(() => useScheduleStore().scheduleList.map(course => courseToScheduleItem(course, view.day)))
+  const tasks = computed(() => useTodoStore().taskList.map(toItem.value))
+  const ticked = (item: ScheduleItem) => {
+    const completed = ticks.get(item.key)
+    return completed === undefined ? item : { ...item, completed }
+  }
+  const items = computed(() => {
+    const all = [...courses.value, ...tasks.value]
+    return ticks.size ? all.map(ticked) : all
+  })
+  const visible = computed(() => visibleItems(items.value, view))
+  const busyDays = computed(() => new Set(items.value.filter(item => !item.completed).map(item => item.date)))
+  const leftToday = computed(() => items.value.filter(item => item.date === today.value && !item.completed).length)
+
+  const isSorting = ref(false)
+  function sortFreely() {
+    view.sort = 'free'
+    view.order = visible.value.map(item => item.key)
+    isSorting.value = true
+  }
+  function move(from: number, to: number) {
+    const keys = visible.value.map(item => item.key)
+    view.order = moved(keys, from, to)
+  }
+  watch(
+    () => view.filter,
+    () => {
+      isSorting.value = false
+      view.order = []
+    },
+  )
+
+  /** Answers `false` when there is nothing to show and nobody to ask. */
+  async function refresh() {
+    const [todo, schedule] = [useTodoStore(), useScheduleStore()]
+    if (!schedule.scheduleList.length) schedule.loadFromCache()
+    if (!todo.taskList.length) todo.loadFromCache()
+    await Promise.allSettled([
+      schedule.fetchScheduleList({}, { isUncovered: true }),
+      todo.fetchTaskList({}, { isUncovered: true }),
+    ])
+    return !todo.failed
+  }
+
+  return { view, ticks, visible, busyDays, leftToday, isSorting, sortFreely, move, refresh }
+}

@@ -1,0 +1,162 @@
+// Everything planned in one list: tasks at their due time, courses on their weekday of the week that is looked at.
+import type { Course } from './course'
+import { addDays, type Day, mondayOf, type Time } from './date'
+import { dayTitle } from './month'
+import { type Task, taskRepeat } from './task'
+import { type Fields, lookUp, textOf } from './value'
+
+export const scheduleTags = [
+  { name: '工作', emoji: '💼' },
+  { name: '健康', emoji: '💪' },
+  { name: '学习', emoji: '📚' },
+  { name: '个人', emoji: '👤' },
+  { name: '生活', emoji: '🏠' },
+  { name: '家庭', emoji: '👨‍👩‍👧‍👦' },
+  { name: '娱乐', emoji: '🎮' },
+  { name: '其他', emoji: '📌' },
+] as const
+export const isScheduleTag = (text: string) => scheduleTags.some(({ name }) => name === text)
+
+const repeatNames = { [taskRepeat.daily]: 'daily', [taskRepeat.weekly]: 'weekly', [taskRepeat.monthly]: 'monthly' }
+
+export interface ScheduleItem {
+  /** A course and a task may have the same id; their keys differ. */
+  key: string
+  id: string
+  sourceType: 'task' | 'schedule'
+  type: 'task' | 'schedule' | 'repeat'
+  title: string
+  /** '' for what has no day of its own. */
+  date: Day
+  time: Time
+  endTime: Time
+  timeMode: string
+  completed: boolean
+  category: string
+  /** 1 to 4: important and urgent, important, urgent, neither. */
+  quadrant: number
+  isOverdue: boolean
+  isRepeat: boolean
+  repeatType: string
+  note: string
+}
+
+function defaultQuadrant(category: string, isTimed: boolean) {
+  if (!isTimed) return 4
+  if (['工作', '学习'].includes(category)) return 1
+  return ['健康', '个人'].includes(category) ? 2 : 3
+}
+
+/** Courses come back every week: this one stands in the week of `day`. */
+export function courseToScheduleItem(course: Course, day: Day): ScheduleItem {
+  const { teacher, category, classroom, remark }: Fields = { ...course }
+  const tag = [teacher, category, classroom, remark].map(text => textOf(text).trim()).find(isScheduleTag) ?? '其他'
+  const weekday = Math.min(Math.max(Math.trunc(course.weekDay), 1), 7)
+  return {
+    key: `schedule ${course.id}`,
+    id: String(course.id),
+    sourceType: 'schedule',
+    type: 'schedule',
+    title: course.courseName || '未命名日程',
+    date: addDays(mondayOf(day), weekday - 1),
+    time: course.startTime,
+    endTime: course.endTime,
+    timeMode: '',
+    completed: false,
+    category: tag,
+    quadrant: defaultQuadrant(tag, true),
+    isOverdue: false,
+    isRepeat: false,
+    repeatType: '',
+    note: course.remark,
+  }
+}
+
+export function taskToScheduleItem(task: Task, today: Day): ScheduleItem {
+  const date = task.dueDate.slice(0, 10)
+  const dueTime = task.dueDate.slice(11, 16)
+  const time = dueTime === '00:00' ? '' : dueTime
+  const isRepeat = task.repeatType > 0
+  const category = task.tags.find(isScheduleTag) ?? ''
+  const isQuadrant = task.priority >= 1 && task.priority <= 4
+  return {
+    key: `task ${task.id}`,
+    id: String(task.id),
+    sourceType: 'task',
+    type: isRepeat ? 'repeat' : date ? 'schedule' : 'task',
+    title: task.title || task.description || '未命名事项',
+    date,
+    time,
+    endTime: task.endTime,
+    timeMode: task.timeMode || (task.endTime ? 'range' : time ? 'time' : date ? 'allday' : ''),
+    completed: task.completed,
+    category,
+    quadrant: isQuadrant ? task.priority : defaultQuadrant(category, date !== ''),
+    isOverdue: date !== '' && date < today && !task.completed,
+    isRepeat,
+    repeatType: lookUp(repeatNames, task.repeatType) ?? '',
+    note: task.description,
+  }
+}
+
+/** "1月31日 09:30-10:30", "1月31日 全天"; '' for what has no time. */
+export function timeTextOf({ type, date, time, endTime, timeMode }: ScheduleItem) {
+  if (type === 'task' || !date) return ''
+  const end = timeMode === 'range' && endTime ? `-${endTime}` : ''
+  return `${dayTitle(date)} ${time ? time + end : '全天'}`
+}
+
+const filters = {
+  all: () => true,
+  /** The day that is looked at, and whatever is late. */
+  today: ({ date, isOverdue }: ScheduleItem, day: Day) => date === day || isOverdue,
+  schedule: ({ date, isRepeat }: ScheduleItem) => date !== '' && !isRepeat,
+  task: ({ date, isRepeat }: ScheduleItem) => date === '' && !isRepeat,
+  repeat: ({ isRepeat }: ScheduleItem) => isRepeat,
+}
+export type AgendaFilter = keyof typeof filters
+export type AgendaSort = 'time' | 'importance' | 'free'
+
+export interface AgendaView {
+  day: Day
+  filter: AgendaFilter
+  search: string
+  hidesCompleted: boolean
+  sort: AgendaSort
+  /** Keys in the user's own order. */
+  order: readonly string[]
+}
+
+const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+
+function sorted(items: ScheduleItem[], { sort, order }: AgendaView) {
+  if (sort === 'importance') return items.sort((a, b) => a.quadrant - b.quadrant)
+  const undated = '~'
+  if (sort === 'time')
+    return items.sort((a, b) => compare(a.date || undated, b.date || undated) || compare(a.time, b.time))
+  const places = new Map(order.map((key, place) => [key, place]))
+  const placeOf = ({ key }: ScheduleItem) => places.get(key) ?? order.length
+  return items.sort((a, b) => placeOf(a) - placeOf(b))
+}
+
+/** What is on screen, in its order. */
+export function visibleItems(items: readonly ScheduleItem[], view: AgendaView) {
+  const word = view.search.trim().toLowerCase()
+  const isWanted = filters[view.filter]
+  const found = items.filter(
+    item =>
+      !(view.hidesCompleted && item.completed) &&
+      (!word || item.title.toLowerCase().includes(word)) &&
+      isWanted(item, view.day),
+  )
+  return sorted(found, view)
+}
+
+/** Takes one out and puts it before what stood at `to`; past the last one it becomes the last. */
+export function moved(order: readonly string[], from: number, to: number) {
+  const [key, target] = [order[from], order[to]]
+  if (key === undefined || key === target) return [...order]
+  const rest = order.filter(each => each !== key)
+  rest.splice(target === undefined ? rest.length : rest.indexOf(target), 0, key)
+  return rest
+}

@@ -1,0 +1,113 @@
+// A week planned by thumb, half of it in a tunnel.
+import type { Locator, Page } from '@playwright/test'
+import { button, expect, seeToast, signIn, test, top } from './fixture'
+
+const card = (page: Page, title: string) => top(page).getByRole('article').filter({ hasText: title })
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
+const within = (place: Locator, name: string) => place.getByRole('button', { name, exact: true })
+const titles = (page: Page) => top(page).getByRole('article').locator('.title').allInnerTexts()
+
+/** Pulls a card to the left, as a finger does. */
+async function swipe(page: Page, title: string) {
+  const box = await card(page, title).boundingBox()
+  if (!box) throw new Error(`No card: ${title}`)
+  const y = box.y + box.height / 2
+  await page.mouse.move(box.x + 250, y)
+  await page.mouse.down()
+  await page.mouse.move(box.x + 150, y, { steps: 5 })
+  await page.mouse.up()
+}
+
+test('what is planned without a network survives a reload and reaches the server', async ({
+  page,
+  server,
+  context,
+}) => {
+  const ask = await signIn(page, server.address, '13900139041')
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  const add = async (title: string, fill?: () => Promise<void>) => {
+    await button(page, '新建日程').click()
+    await dialog(page, '日程').getByLabel('标题').fill(title)
+    await fill?.()
+    await within(dialog(page, '日程'), '保存').dblclick()
+    await expect(dialog(page, '日程')).toBeHidden()
+  }
+  await add('买牛奶')
+  await expect(card(page, '买牛奶')).toContainText('事项')
+
+  await context.setOffline(true)
+  await add('组会', async () => {
+    await dialog(page, '日程')
+      .getByRole('button', { name: /^选择重要程度/ })
+      .click()
+    await within(dialog(page, '选择重要程度'), '重要不紧急').click()
+    await dialog(page, '日程')
+      .getByRole('button', { name: /^选择标签/ })
+      .click()
+    await within(dialog(page, '选择标签'), '学习').click()
+    await within(dialog(page, '日程'), '选择日期和时间').click()
+    const time = dialog(page, '选择日期和时间')
+    await time.getByRole('tab', { name: '时间段' }).click()
+    await time.getByRole('group', { name: '重复' }).getByRole('button').click()
+    await within(dialog(page, '重复'), '每周').click()
+    await within(time, '确定').click()
+  })
+  await expect(card(page, '组会')).toContainText(/重复.*09:00-10:00/)
+  await top(page).getByRole('button', { name: '完成买牛奶' }).click()
+  await expect(top(page).getByRole('button', { name: '完成买牛奶' })).toHaveAttribute('aria-pressed', 'true')
+  await add('删掉我')
+  await swipe(page, '删掉我')
+  await within(top(page).locator('.swipe').filter({ hasText: '删掉我' }), '删除').click()
+  await seeToast(page, '删除成功')
+
+  await page.reload()
+  await expect(card(page, '组会')).toContainText('09:00-10:00')
+  await card(page, '组会').getByText('组会').click()
+  await dialog(page, '日程').getByLabel('标题').fill('周组会')
+  await within(dialog(page, '日程'), '保存').click()
+  await expect.poll(() => titles(page)).toEqual(['周组会', '买牛奶'])
+
+  await context.setOffline(false)
+  const held = { title: '周组会', priority: 2, tags: '学习', repeatType: 2, description: /range.*10:00/ }
+  await expect
+    .poll(() => ask('task/list'))
+    .toMatchObject([
+      { ...held, description: expect.stringMatching(held.description) },
+      { title: '买牛奶', status: 2 },
+    ])
+})
+
+test('courses stand among the tasks; several entries are done at once, and sorted by hand', async ({
+  page,
+  server,
+}) => {
+  const ask = await signIn(page, server.address, '13900139042')
+  const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? ''))
+  const make = (kind: string, data: object) =>
+    page.request.post(`/api/tallora/${kind}/create`, { data, headers: { authorization: `Bearer ${token}` } })
+  const weekDay = new Date().getDay() || 7
+  await make('schedule', { courseName: '高等数学', weekDay, startTime: '08:00:00' })
+  for (const title of ['乙', '甲']) await make('task', { title, dueDate: '2026-01-05T18:30:00' })
+  await page.reload()
+  await expect.poll(() => titles(page)).toEqual(['甲', '乙', '高等数学'])
+
+  await top(page).getByRole('button', { name: '完成高等数学' }).click()
+  await seeToast(page, '课程表不支持此操作')
+  await within(card(page, '乙'), '延期').click()
+  await expect.poll(() => titles(page)).toEqual(['甲', '高等数学', '乙'])
+
+  await button(page, /^排序方式/).click()
+  await within(dialog(page, '排序方式'), '自由排序 长按可拖拽调整顺序').click()
+  await top(page).getByRole('button', { name: '移动乙' }).press('ArrowUp')
+  await button(page, '完成').click()
+  const order = await titles(page)
+  expect(order).toEqual(['高等数学', '乙', '甲'])
+
+  await button(page, '更多操作').click()
+  await within(dialog(page, '更多操作'), '☑ 批量编辑').click()
+  await top(page).getByLabel('全选').check()
+  await top(page).getByRole('toolbar').getByRole('button', { name: '完成' }).click()
+  await seeToast(page, '课程表不支持此操作(1项)')
+  await expect.poll(() => ask('task/list')).toMatchObject([{ status: 2 }, { status: 2 }])
+  await expect.poll(() => ask('user/experience')).toMatchObject({ totalCompleted: 2, totalOverdue: 0 })
+})
