@@ -1,4 +1,5 @@
 // Everything planned in one list: tasks at their due time, courses on their weekday of the week that is looked at.
+import type { SyncState } from './change'
 import type { Course } from './course'
 import { addDays, type Day, mondayOf, type Time } from './date'
 import { dayTitle } from './month'
@@ -39,6 +40,8 @@ export interface ScheduleItem {
   isRepeat: boolean
   repeatType: string
   note: string
+  /** The record itself: it tells what the server hasn't got of it. */
+  sync: SyncState
 }
 
 function defaultQuadrant(category: string, isTimed: boolean) {
@@ -48,7 +51,7 @@ function defaultQuadrant(category: string, isTimed: boolean) {
 }
 
 /** Courses come back every week: this one stands in the week of `day`. */
-export function courseToScheduleItem(course: Course, day: Day): ScheduleItem {
+export function courseToScheduleItem(course: Course & SyncState, day: Day): ScheduleItem {
   const { teacher, category, classroom, remark }: Fields = { ...course }
   const tag = [teacher, category, classroom, remark].map(text => textOf(text).trim()).find(isScheduleTag) ?? '其他'
   const weekday = Math.min(Math.max(Math.trunc(course.weekDay), 1), 7)
@@ -69,10 +72,11 @@ export function courseToScheduleItem(course: Course, day: Day): ScheduleItem {
     isRepeat: false,
     repeatType: '',
     note: course.remark,
+    sync: course,
   }
 }
 
-export function taskToScheduleItem(task: Task, today: Day): ScheduleItem {
+export function taskToScheduleItem(task: Task & SyncState, today: Day): ScheduleItem {
   const date = task.dueDate.slice(0, 10)
   const dueTime = task.dueDate.slice(11, 16)
   const time = dueTime === '00:00' ? '' : dueTime
@@ -96,6 +100,7 @@ export function taskToScheduleItem(task: Task, today: Day): ScheduleItem {
     isRepeat,
     repeatType: lookUp(repeatNames, task.repeatType) ?? '',
     note: task.description,
+    sync: task,
   }
 }
 
