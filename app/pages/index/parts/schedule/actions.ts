@@ -33,13 +33,18 @@ export async function remove(item: ScheduleItem) {
   else toast('删除失败')
 }
 
+/** A point for each task, until the day has brought all that it may. */
+async function reward(tasks: ScheduleItem[]) {
+  for (const _task of tasks) if (!(await useExperienceStore().earnXP())) return
+}
+
 export async function completeAll(items: ScheduleItem[]) {
   const courses = items.filter(isCourse)
   const open = items.filter(item => !isCourse(item) && !item.completed)
   const isSaved = !open.length || (await useTodoStore().batchCompleteTasks(open.map(({ id }) => id)))
   if (!isSaved) return toast('批量完成失败')
-  if (courses.length) toast(`${notForCourses}(${courses.length}项)`)
-  for (const _task of open) if (!(await useExperienceStore().earnXP())) break
+  // last, or the news of each point would take its place; nobody waits for them
+  void reward(open).then(() => courses.length && toast(`${notForCourses}(${courses.length}项)`))
 }
 
 export async function removeAll(items: ScheduleItem[]) {

@@ -29,6 +29,9 @@ export function useAgenda() {
   /** Ticks on their way to the server: they show at once. */
   const ticks = reactive(new Map<string, boolean>())
 
+  /** Marked, no more: it changes no order. */
+  const pins = reactive(new Set<string>())
+
   const toItem = computed(() => {
     const day = today.value
     return once((task: Task) => taskToScheduleItem(task, day))
@@ -77,5 +80,5 @@ export function useAgenda() {
     return !todo.failed
   }
 
-  return { view, ticks, visible, busyDays, leftToday, isSorting, sortFreely, move, refresh }
+  return { view, ticks, pins, visible, busyDays, leftToday, isSorting, sortFreely, move, refresh }
 }
