@@ -49,6 +49,7 @@ export const storage = {
   set(key: string, value: unknown) {
     if (value === undefined) return store.removeItem(key)
     const text = JSON.stringify(value)
+    if (store.getItem(key) === text) return // writing takes a hundred times as long as reading
     for (;;) {
       try {
         return store.setItem(key, text)
