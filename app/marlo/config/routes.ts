@@ -1,3 +1,5 @@
+import { appsTabRoute, homeTabRoute, planningTabRoute, profileTabRoute } from './entries'
+
 /** A page as the app knows it before it runs. */
 export interface Route {
   /** With a leading "/". */
@@ -19,10 +21,10 @@ export interface Route {
 export const entryPage = 'pages/index/index'
 /** Their order fixes `tabBarIndex`; the bar itself draws them in an order of its own. */
 export const tabs = [
-  { pagePath: 'pages/index/schedule', text: '日程' },
-  { pagePath: 'pages/index/apps', text: '应用' },
-  { pagePath: 'pages/index/planning', text: '规划' },
-  { pagePath: 'pages/index/profile', text: '我的' },
+  { pagePath: homeTabRoute.slice(1), text: '日程' },
+  { pagePath: appsTabRoute.slice(1), text: '应用' },
+  { pagePath: planningTabRoute.slice(1), text: '规划' },
+  { pagePath: profileTabRoute.slice(1), text: '我的' },
 ]
 
 /** Every page and its title, in runs that share a folder; the order is the catalogue's. */

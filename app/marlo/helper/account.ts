@@ -1,5 +1,6 @@
 // Another person signs in on this device: nothing of the former user may be seen, changed or lost.
 import type { Id } from '#core/value'
+import { homeTabRoute } from '@/marlo/config/entries'
 import { accountChanged } from '@/marlo/seams'
 import { forgetStores } from '@/marlo/store/setup'
 import { useUserStore } from '@/marlo/store/user'
@@ -39,7 +40,7 @@ function exchangeStorage(former: Id, user: Id) {
 function startOver() {
   forgetStores(storesOfApp)
   accountChanged.run()
-  if (pages().some(page => page.route !== 'pages/auth/login')) void relaunch('/pages/index/schedule')
+  if (pages().some(page => page.route !== 'pages/auth/login')) void relaunch(homeTabRoute)
 }
 
 export function changeAccount(former: Id, user: Id) {

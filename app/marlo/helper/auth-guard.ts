@@ -1,5 +1,6 @@
 // Decides whether the stored session may be used, and sends the user to the login page when it may not.
 import { UserApi } from '@/marlo/api/member/user'
+import { homeTabRoute } from '@/marlo/config/entries'
 import { useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
 import { pages, relaunch, switchTab } from '@/phone/nav'
@@ -7,8 +8,6 @@ import { networkType } from '@/phone/network'
 import { expiryState, isGuest, renewSession, storedToken } from './session'
 
 export const loginRoute = '/pages/auth/login'
-export const homeTabRoute = '/pages/index/schedule'
-export const profileTabRoute = '/pages/index/profile'
 
 export const currentRoute = () => {
   const top = pages().at(-1)

@@ -1,26 +1,28 @@
+import { appsTabRoute, homeTabRoute, planningTabRoute, profileTabRoute } from '@/marlo/config/entries'
+
 /** The home tabs as the user sees them; `covers` are the beginnings of the routes that belong to a tab. */
 export const tabs = [
   {
     key: 'schedule',
-    pagePath: '/pages/index/schedule',
+    pagePath: homeTabRoute,
     text: '日程',
     icon: 'calendar-days',
-    covers: ['/pages/index/index', '/pages/index/schedule'],
+    covers: ['/pages/index/index', homeTabRoute],
   },
   {
     key: 'planning',
-    pagePath: '/pages/index/planning',
+    pagePath: planningTabRoute,
     text: '规划',
     icon: 'target',
-    covers: ['/pages/index/planning'],
+    covers: [planningTabRoute],
   },
   {
     key: 'apps',
-    pagePath: '/pages/index/apps',
+    pagePath: appsTabRoute,
     text: '应用',
     icon: 'layout-grid',
     covers: [
-      '/pages/index/apps',
+      appsTabRoute,
       '/pages/memo/',
       '/pages/countdown/',
       '/pages/account/',
@@ -31,10 +33,10 @@ export const tabs = [
   },
   {
     key: 'profile',
-    pagePath: '/pages/index/profile',
+    pagePath: profileTabRoute,
     text: '我的',
     icon: 'user',
-    covers: ['/pages/index/user', '/pages/index/profile', '/pages/user/'],
+    covers: ['/pages/index/user', profileTabRoute, '/pages/user/'],
   },
 ] as const
 

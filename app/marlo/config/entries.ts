@@ -1,0 +1,96 @@
+// Where the app can be entered: its home tabs, and the features that the apps tab leads to.
+export const homeTabRoute = '/pages/index/schedule'
+export const planningTabRoute = '/pages/index/planning'
+export const appsTabRoute = '/pages/index/apps'
+export const profileTabRoute = '/pages/index/profile'
+
+export const memoListRoute = '/pages/memo/list'
+export const diaryListRoute = '/pages/diary/list'
+export const todoListRoute = '/pages/todo/list'
+export const goalListRoute = '/pages/goal/list'
+
+/** Of `uniIcon`, `icon` and `emoji` the first that there is gets drawn. */
+export interface AppEntry {
+  id: string
+  name: string
+  emoji: string
+  /** Address of a picture. */
+  icon: string
+  /** Name of an <m-tallo-icon>, drawn in `color`. */
+  uniIcon: string
+  color: string
+  /** The ground that the icon stands on, and its shadow. */
+  gradient: string
+  glow: string
+  route: string
+}
+
+/** Their order is the apps tab's, until the user makes his own. What it keeps refers to them by `id`. */
+export const appEntries: readonly AppEntry[] = [
+  {
+    id: 'memo',
+    name: '备忘录',
+    emoji: '📝',
+    icon: '/static/tallo/feature-memo.svg',
+    uniIcon: 'compose',
+    color: '#F59E0B',
+    gradient: '#FFFBEB',
+    glow: 'none',
+    route: memoListRoute,
+  },
+  {
+    id: 'anniversary',
+    name: '纪念日',
+    emoji: '❤️',
+    icon: '/static/tallo/feature-countdown.svg',
+    uniIcon: 'heart-filled',
+    color: '#EF4444',
+    gradient: '#FEF2F2',
+    glow: 'none',
+    route: '/pages/countdown/list',
+  },
+  {
+    id: 'accounting',
+    name: '记账',
+    emoji: '💰',
+    icon: '/static/tallo/feature-account.svg',
+    uniIcon: 'wallet-filled',
+    color: '#10B981',
+    gradient: '#ECFDF5',
+    glow: 'none',
+    route: '/pages/account/home',
+  },
+  {
+    id: 'diary',
+    name: '日记',
+    emoji: '📖',
+    icon: '/static/tallo/feature-diary.svg',
+    uniIcon: 'book-open',
+    color: '#8B5CF6',
+    gradient: '#F5F3FF',
+    glow: 'none',
+    route: diaryListRoute,
+  },
+  {
+    id: 'period',
+    name: '生理期',
+    emoji: '🌙',
+    icon: '/static/tallo/feature-period.svg',
+    uniIcon: 'activity',
+    color: '#EC4899',
+    gradient: '#FDF2F8',
+    glow: 'none',
+    route: '/pages/period/home',
+  },
+  {
+    id: 'timetable',
+    name: '课程表',
+    emoji: '📅',
+    icon: '/static/tallo/feature-schedule.svg',
+    uniIcon: '',
+    color: '#2563EB',
+    gradient: '#EFF6FF',
+    glow: 'none',
+    route: '/pages/schedule/week',
+  },
+]

@@ -1,0 +1,93 @@
+import { computed, shallowRef } from 'vue'
+import { fieldsOf, listOf } from '#core/value'
+import { type AppEntry, appEntries } from '@/marlo/config/entries'
+import { router } from '@/marlo/router'
+import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { toast } from '@/phone/feedback'
+
+const storageKey = 'tallora-app-settings-v2'
+/** So many apps can be shown, and so many tiles the grid has. */
+const limit = 10
+
+export interface App extends AppEntry {
+  visible: boolean
+  locked: boolean
+  comingSoon: boolean
+}
+
+const announced = [
+  { id: 'habit', name: '习惯打卡', emoji: '✓', uniIcon: 'checkmarkempty', color: '#4f46e5', gradient: '#ecfeff' },
+  { id: 'budget', name: '预算', emoji: '📈', uniIcon: 'trending-up', color: '#16a34a', gradient: '#f7fee7' },
+  { id: 'travel', name: '旅行', emoji: '😊', uniIcon: 'map', color: '#f97316', gradient: '#fff1f2' },
+  { id: 'goal', name: '目标', emoji: '🎯', uniIcon: 'target', color: '#8b5cf6', gradient: '#eef2ff' },
+]
+const allApps: readonly App[] = [
+  ...appEntries.map(entry => ({ ...entry, visible: true, locked: entry.id === 'timetable', comingSoon: false })),
+  ...announced.map(entry => ({
+    ...entry,
+    icon: '',
+    glow: 'none',
+    route: '',
+    visible: false,
+    locked: false,
+    comingSoon: true,
+  })),
+]
+
+/** How the user arranged his apps. The device keeps of each only its `id` and `visible`. */
+export interface AppSettings {
+  /** The arrows that change the order are on show. */
+  dragSortEnabled: boolean
+  apps: readonly App[]
+}
+
+/** Every app once: first those that were stored, in their order. */
+export function normalizeAppSettings(stored: unknown): AppSettings {
+  const { dragSortEnabled, apps } = fieldsOf(stored)
+  const choices = new Map(
+    listOf(apps)
+      .map(fieldsOf)
+      .map(({ id, visible }) => [id, visible]),
+  )
+  const known = [...choices.keys()].flatMap(id => allApps.filter(app => app.id === id))
+  return {
+    dragSortEnabled: Boolean(dragSortEnabled),
+    apps: [...new Set([...known, ...allApps])].map(app => {
+      const choice = choices.get(app.id)
+      return typeof choice === 'boolean' ? { ...app, visible: choice } : app
+    }),
+  }
+}
+
+export function useApps() {
+  const settings = shallowRef(normalizeAppSettings(getStorageSync(storageKey)))
+  const shown = computed(() => settings.value.apps.filter(({ visible }) => visible))
+  const hidden = computed(() => settings.value.apps.filter(({ visible }) => !visible))
+  const tiles = computed(() => [...shown.value, ...hidden.value].slice(0, limit))
+
+  /** Stored first: what a full device refuses doesn't look done. */
+  function change(part: Partial<AppSettings>) {
+    const next = { ...settings.value, ...part }
+    setStorageSync(storageKey, { ...next, apps: next.apps.map(({ id, visible }) => ({ id, visible })) })
+    settings.value = next
+  }
+  const sort = (dragSortEnabled: boolean) => change({ dragSortEnabled })
+  function show(id: string, visible: boolean) {
+    if (visible && shown.value.length >= limit) return toast('最多显示 10 个应用')
+    change({ apps: settings.value.apps.map(app => (app.id === id ? { ...app, visible } : app)) })
+  }
+  /** The app at this place and the one above it trade places; nothing stands above the first or below the last. */
+  function raise(place: number) {
+    const apps = [...settings.value.apps]
+    if (place <= 0 || place >= apps.length) return
+    apps.splice(place - 1, 0, ...apps.splice(place, 1))
+    change({ apps })
+    console.info('[应用排序]', apps.map(({ id }) => id).join())
+  }
+  return { settings, shown, tiles, sort, show, raise }
+}
+
+export function openApp({ locked, route }: App) {
+  if (locked) toast('功能暂未开放', { duration: 2000 })
+  else router.go(route)
+}

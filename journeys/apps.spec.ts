@@ -1,0 +1,30 @@
+// The apps tab, arranged to one's own taste.
+import { button, expect, seeToast, signIn, test, top } from './fixture'
+
+test('an app that was moved and one that was hidden stay so after a restart', async ({ page, server }) => {
+  await signIn(page, server.address, '13900139061')
+  await page.goto('/#/pages/index/apps')
+  await button(page, '应用管理').click()
+  const sheet = page.getByRole('dialog', { name: '应用管理' })
+  await sheet.getByRole('switch', { name: '应用排序' }).click()
+  for (const _step of [1, 2, 3]) await sheet.getByRole('button', { name: '上移记账' }).press('Enter')
+  await sheet.getByRole('switch', { name: '显示备忘录' }).click()
+  await sheet.getByRole('button', { name: '关闭' }).click()
+
+  const arranged = `
+    - button "记账"
+    - button "纪念日"
+    - button "日记"
+    - button "生理期"
+    - button "暂未开放 课程表"
+    - button "已隐藏 备忘录" [disabled]
+    - button "即将上线 习惯打卡" [disabled]`
+  await expect(top(page)).toMatchAriaSnapshot(arranged)
+  await page.reload()
+  await expect(top(page)).toMatchAriaSnapshot(arranged)
+
+  await button(page, /课程表/).click()
+  await seeToast(page, '功能暂未开放')
+  await button(page, '纪念日').click()
+  await expect(page).toHaveURL(/countdown\/list$/)
+})
