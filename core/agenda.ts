@@ -4,7 +4,7 @@ import type { Course } from './course'
 import { addDays, type Day, mondayOf, type Time } from './date'
 import { dayTitle } from './month'
 import { type Task, taskRepeat } from './task'
-import { type Fields, lookUp, textOf } from './value'
+import { compareTexts, type Fields, finder, lookUp, textOf } from './value'
 
 export const scheduleTags = [
   { name: '工作', emoji: '💼' },
@@ -132,13 +132,11 @@ export interface AgendaView {
   order: readonly string[]
 }
 
-const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
-
 function sorted(items: ScheduleItem[], { sort, order }: AgendaView) {
   if (sort === 'importance') return items.sort((a, b) => a.quadrant - b.quadrant)
   const undated = '~'
   if (sort === 'time')
-    return items.sort((a, b) => compare(a.date || undated, b.date || undated) || compare(a.time, b.time))
+    return items.sort((a, b) => compareTexts(a.date || undated, b.date || undated) || compareTexts(a.time, b.time))
   const places = new Map(order.map((key, place) => [key, place]))
   const placeOf = ({ key }: ScheduleItem) => places.get(key) ?? order.length
   return items.sort((a, b) => placeOf(a) - placeOf(b))
@@ -146,13 +144,10 @@ function sorted(items: ScheduleItem[], { sort, order }: AgendaView) {
 
 /** What is on screen, in its order. */
 export function visibleItems(items: readonly ScheduleItem[], view: AgendaView) {
-  const word = view.search.trim().toLowerCase()
+  const isFound = finder(view.search)
   const isWanted = filters[view.filter]
   const found = items.filter(
-    item =>
-      !(view.hidesCompleted && item.completed) &&
-      (!word || item.title.toLowerCase().includes(word)) &&
-      isWanted(item, view.day),
+    item => !(view.hidesCompleted && item.completed) && isFound(item.title) && isWanted(item, view.day),
   )
   return sorted(found, view)
 }

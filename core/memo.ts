@@ -1,8 +1,11 @@
-import { type DateTime, toDateTimeString } from './date'
+import { addDays, type DateTime, type Day, toDateTimeString } from './date'
+import { dayTitle } from './month'
 import {
   cleaned,
+  compareTexts,
   type Draft,
   fieldsOf,
+  finder,
   type Id,
   idField,
   idOf,
@@ -35,6 +38,9 @@ export const memoColorNames = {
   blue: '#DBEAFE',
   purple: '#EDE9FE',
 } as const
+
+/** The colours that the list offers to write on. */
+export const memoPalette = ['#FEF3C7', '#DBEAFE', '#D1FAE5', '#FCE7F3', '#EDE9FE', '#FFFFFF'] as const
 
 const defaultColor = memoColorNames.yellow
 
@@ -71,3 +77,38 @@ export function buildMemoPayload(memo: Draft<Memo>) {
     sortOrder: toNumber(memo.sortOrder),
   }
 }
+
+export function searchMemos(memos: readonly Memo[], search: string) {
+  const isFound = finder(search)
+  return memos.filter(({ title, content }) => isFound(title, content))
+}
+
+/** The newest first, the pinned ones by themselves. */
+export function sortMemos(memos: readonly Memo[]) {
+  const sorted = [...memos].sort((a, b) => compareTexts(b.createTime, a.createTime))
+  return { pinned: sorted.filter(memo => memo.isPinned), others: sorted.filter(memo => !memo.isPinned) }
+}
+
+/** "1月31日 09:30" */
+export const memoTime = ({ createTime }: Memo) =>
+  createTime ? `${dayTitle(createTime.slice(0, 10))} ${createTime.slice(11, 16)}` : '刚刚'
+
+const samples = [
+  ['购物清单', '牛奶、面包、鸡蛋、蔬菜\n苹果、香蕉\n洗发水、沐浴露'],
+  ['会议要点', 'Q2目标复盘\n确认新项目启动时间\n团队人员安排讨论'],
+  ['读书笔记', '《深度工作》核心观点：\n1. 深度工作能力日益稀缺\n2. 浮浅工作要有意识地限制'],
+  ['健身计划', '周一：胸背\n周三：腿部\n周五：肩臂\n每次30-45分钟'],
+]
+/** What the list holds for those who aren't signed in. */
+export const sampleMemos = (today: Day) =>
+  samples.map(([title, content], i) =>
+    normalizeMemo({
+      id: `prototype-memo-${i + 1}`,
+      title,
+      content,
+      color: memoPalette[i],
+      isPinned: i === 0,
+      sortOrder: 100 - 10 * i,
+      createTime: `${addDays(today, -i)}T17:27:00`,
+    }),
+  )

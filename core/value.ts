@@ -67,6 +67,15 @@ export function parseList(value: unknown): string[] {
 /** The way lists travel: joined with commas. A text stays as it is. */
 export const joinList = (value: unknown) => (typeof value === 'string' ? value : parseList(value).join(','))
 
+/** The order of days and times, which are texts: many times faster than an order by language. */
+export const compareTexts = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+
+/** Finds what a user searches for in any of the texts; letter case doesn't matter. */
+export function finder(search: string) {
+  const word = search.trim().toLowerCase()
+  return (...texts: string[]) => !word || texts.some(text => text.toLowerCase().includes(word))
+}
+
 /** What a table says for a word from outside; words such as "constructor" stand in no table. */
 export const lookUp = <T>(table: Readonly<Record<string, T>>, word: unknown): T | undefined =>
   Object.hasOwn(table, textOf(word)) ? table[textOf(word)] : undefined

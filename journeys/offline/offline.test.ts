@@ -153,6 +153,36 @@ test('a record can be read and written under each of its names and ids, also whe
   expect(app.todo().failed).toBe(true)
 })
 
+test('a record written before the list is loaded joins what the device holds', async () => {
+  const user = await someone()
+  let app = await open()
+  app.signIn(await user.signIn())
+  const first = await app.todo().createTask({ title: '浇花' })
+  await app.todo().createTask({ title: '买菜' })
+  const reopen = async (network: string) => {
+    line.network = network
+    app = await open()
+  }
+  await reopen('wifi')
+  await app.todo().createTask({ title: '写信' })
+  await reopen('wifi')
+  await app.todo().fetchTaskDetail(first?.id as Id)
+  expect(app.todo().findTask(first?.id as Id)).toMatchObject({ title: '浇花' })
+  await app.todo().deleteTask(first?.id as Id)
+  await reopen('none')
+  await app.todo().fetchTaskList()
+  expect(titles(app.todo().taskList)).toEqual(['买菜', '写信'])
+})
+
+test('a record that is read anew is new in the list too', async () => {
+  const app = await open()
+  app.signIn(await (await someone()).signIn())
+  const task = await app.todo().createTask({ title: '一' })
+  await app.api.updateTask({ id: task?.id, title: '二' })
+  await app.todo().fetchTaskDetail(task?.id as Id)
+  expect(titles(app.todo().taskList)).toEqual(['二'])
+})
+
 test('what was done on a day without a network belongs to that day', async () => {
   const user = await someone()
   const app = await open()

@@ -41,11 +41,6 @@ export const later: Record<string, string[]> = {
     'VoiceApi.executeVoiceCommand',
   ],
   notes: [
-    'MemoApi.getMemoList',
-    'MemoApi.getMemoDetail',
-    'MemoApi.createMemo',
-    'MemoApi.updateMemo',
-    'MemoApi.deleteMemo',
     'CountdownApi.getCountdownList',
     'CountdownApi.getCountdownDetail',
     'CountdownApi.createCountdown',

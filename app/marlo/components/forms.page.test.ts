@@ -5,6 +5,7 @@ import { today } from '@/marlo/helper/today'
 import MChips from './m-chips/m-chips.vue'
 import MFormDate from './m-form-date/m-form-date.vue'
 import MFormNumber from './m-form-number/m-form-number.vue'
+import MFormText from './m-form-text/m-form-text.vue'
 import MMonthGrid from './m-month-grid/m-month-grid.vue'
 import MPictureTiles from './m-picture-tiles/m-picture-tiles.vue'
 import MSheet from './m-sheet/m-sheet.vue'
@@ -20,7 +21,7 @@ enableAutoUnmount(afterEach)
 /** A page with one control, bound to `form.value`. */
 function page(template: string, value: unknown) {
   const form = reactive({ value })
-  const components = { MChips, MFormDate, MFormNumber, MMonthGrid, MPictureTiles, MSheet, MTagEditor }
+  const components = { MChips, MFormDate, MFormNumber, MFormText, MMonthGrid, MPictureTiles, MSheet, MTagEditor }
   const view = mount(defineComponent({ components, template, setup: () => ({ form }) }), { attachTo: document.body })
   const press = (name: string) => {
     const button = view
@@ -69,6 +70,15 @@ test.each([
   await input.setValue(typed)
   await input.trigger('change')
   expect([form.value, input.element.value]).toEqual([expected, String(expected)])
+})
+
+test('a text longer than its field takes stays whole, and grows no further', async () => {
+  const { form, view } = page('<m-form-text v-model="form.value" :max="3" />', '12345')
+  await flushPromises()
+  const input = view.get('input')
+  expect([form.value, input.element.value]).toEqual(['12345', '12345'])
+  for (const typed of ['123456', '12', '1234']) await input.setValue(typed)
+  expect(form.value).toBe('123')
 })
 
 test('pictures: never more than nine, and what could not be uploaded is told and left out', async () => {

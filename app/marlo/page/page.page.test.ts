@@ -5,18 +5,20 @@ import { newEntry, newPage, pageKey } from '@/phone/open-pages'
 import { useDelete } from './delete'
 import { useEditPage } from './edit'
 import { useGuardedPage } from './guarded'
+import { leavePage } from './leave'
 import { usePagedList } from './paged'
 
 const phone = vi.hoisted(() => ({
   requireLogin: vi.fn(),
   back: vi.fn(),
   switchTab: vi.fn(),
+  redirect: vi.fn(),
   pages: vi.fn(),
   toast: vi.fn(),
   dialog: vi.fn(),
 }))
 vi.mock('@/marlo/helper/auth-guard', () => ({ requireLogin: phone.requireLogin }))
-vi.mock('@/phone/nav', () => ({ back: phone.back, switchTab: phone.switchTab, pages: phone.pages }))
+vi.mock('@/phone/nav', () => phone)
 vi.mock('@/phone/feedback', () => ({
   toast: phone.toast,
   dialog: phone.dialog,
@@ -119,6 +121,8 @@ test('an edit page that was opened by its address alone still leaves', async () 
   void submit()
   await vi.runAllTimersAsync()
   expect([phone.switchTab.mock.calls, phone.back.mock.calls]).toEqual([[['/pages/index/apps']], []])
+  await leavePage('/pages/memo/list')
+  expect(phone.redirect.mock.calls).toEqual([['/pages/memo/list']])
 })
 
 test('a page closed right after saving takes no other page with it', async () => {

@@ -60,12 +60,14 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
 
   const waiting = () => useOfflineQueueStore().changesOf(dataType)
-  /** The record as it is now; a page may still know it by its temporary id. */
-  function find(id: Id) {
+  function listed(id: Id) {
     const known = realId(id)
     return list.value.find(record => isSame(record.id, known))
   }
-  const currentOf = (id: Id) => (current.value && isSame(realId(current.value.id), id) ? current.value : undefined)
+  const currentOf = (id: Id) =>
+    current.value && isSame(realId(current.value.id), realId(id)) ? current.value : undefined
+  /** The record as it is now; a page may still know it by its temporary id. */
+  const find = (id: Id) => listed(id) ?? currentOf(id)
 
   /** Fields over a record; what the record told under another name gives way. */
   function lay(record: Fields, fields: Fields): Fields {
@@ -78,7 +80,10 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const isLeft = () => recordLists.get(dataType) !== self
   const updateCache = () => cacheKey && !isLeft() && cacheSoon(cacheKey, () => list.value)
 
+  /** Until the list is loaded, the device's copy stands for it: a single record that is written must not replace that. */
+  let isLoaded = false
   function replaceList(records: Item[]) {
+    isLoaded = true
     list.value = records
     updateCache()
     return records
@@ -87,7 +92,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     replaceList(records.map(record => normalize(fieldsOf(record))))
 
   function upsert(record: Item) {
-    const isKnown = find(record.id) !== undefined
+    if (!isLoaded) loadFromCache()
+    const isKnown = listed(record.id) !== undefined
     replaceList(
       isKnown ? list.value.map(each => (isSame(each.id, record.id) ? record : each)) : [record, ...list.value],
     )
@@ -155,6 +161,13 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     }
   }
 
+  /** For the page of the list: what the device holds is there at once. Answers `false` when there is nothing to show. */
+  async function openList() {
+    if (!list.value.length) loadFromCache()
+    await fetchList({}, { isUncovered: true })
+    return !failed.value
+  }
+
   /** The server's record, with what waits over it; nothing when the server doesn't give it. */
   async function read(id: Id, options: CallOptions = {}) {
     const known = realId(id)
@@ -165,9 +178,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
   async function fetchDetail(id: Id) {
     const record = await read(id)
-    if (record && kind.detailEnters) upsert(record)
-    if (!record && !find(id)) recall()
-    const found = record ?? find(id) ?? null
+    if (record && (kind.detailEnters || listed(id))) upsert(record)
+    if (!record && !listed(id)) recall()
+    const found = record ?? listed(id) ?? null
     if (record || !kind.detailEnters) current.value = found
     return found
   }
@@ -195,7 +208,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
 
   async function update(input: Fields) {
     const id = realId(input.id as Id)
-    const before: Fields = { ...(find(id) ?? currentOf(id)) }
+    const before: Fields = { ...find(id) }
     const changed = Object.entries(input).filter(([name, value]) => value !== before[name])
     const whole = { ...lay(before, Object.fromEntries(changed)), id }
     const payload = kind.payload(whole)
@@ -215,6 +228,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const record = find(known)
     const outcome = await send([{ dataType, operation: 'delete', data: { id: known } }])
     if (outcome.state === 'refused') return false
+    if (!isLoaded) loadFromCache()
     replaceList(list.value.filter(each => !isSame(each.id, realId(id))))
     kind.afterWrite?.('delete', record, outcome.state === 'saved')
     return true
@@ -229,9 +243,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const isSaved = outcome.state === 'saved'
     for (const one of changes) {
       const id = realId(one.data.id as Id)
-      const shown = find(id) ?? currentOf(id)
+      const shown = find(id)
       const changed = shown && (isSaved ? normalize(apply({ ...shown }, one)) : again(shown))
-      if (changed && find(id)) upsert(changed)
+      if (changed && listed(id)) upsert(changed)
       else if (changed) current.value = changed
       kind.afterWrite?.('further', changed, isSaved)
     }
@@ -274,6 +288,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     updateCache,
     loadFromCache,
     fetchList,
+    openList,
     fetchDetail,
     create,
     update,

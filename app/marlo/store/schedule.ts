@@ -55,6 +55,7 @@ export const useScheduleStore = defineStore('schedule', () => {
     todaySchedule,
     setSchedules: courses.setRecords,
     fetchScheduleList: courses.fetchList,
+    openScheduleList: courses.openList,
     fetchScheduleDetail: courses.fetchDetail,
     createSchedule: courses.create,
     createCourse: courses.create,

@@ -192,6 +192,7 @@ export const useTodoStore = defineStore('todo', () => {
     taskStats,
     setTasks: tasks.setRecords,
     fetchTaskList: tasks.fetchList,
+    openTaskList: tasks.openList,
     loadFromCache: tasks.loadFromCache,
     updateCache: tasks.updateCache,
     fetchTaskDetail: tasks.fetchDetail,

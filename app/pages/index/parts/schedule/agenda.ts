@@ -68,16 +68,9 @@ export function useAgenda() {
     },
   )
 
-  /** Answers `false` when there is nothing to show and nobody to ask. */
   async function refresh() {
-    const [todo, schedule] = [useTodoStore(), useScheduleStore()]
-    if (!schedule.scheduleList.length) schedule.loadFromCache()
-    if (!todo.taskList.length) todo.loadFromCache()
-    await Promise.allSettled([
-      schedule.fetchScheduleList({}, { isUncovered: true }),
-      todo.fetchTaskList({}, { isUncovered: true }),
-    ])
-    return !todo.failed
+    const [hasTasks] = await Promise.all([useTodoStore().openTaskList(), useScheduleStore().openScheduleList()])
+    return hasTasks
   }
 
   return { view, ticks, pins, visible, busyDays, leftToday, isSorting, sortFreely, move, refresh }

@@ -1,0 +1,86 @@
+// Notes taken on the way, with and without a network.
+import type { Page } from '@playwright/test'
+import { button, expect, seeToast, signIn, test, top } from './fixture'
+
+const card = (page: Page, title: string) => top(page).getByRole('article').filter({ hasText: title })
+const titles = (page: Page) => top(page).getByRole('article').locator('.title').allInnerTexts()
+const sheet = (page: Page) => page.getByRole('dialog')
+const open = (page: Page, route: string) => page.evaluate(hash => void (location.hash = hash), `#/pages/memo/${route}`)
+
+async function write(page: Page, title: string, content = '') {
+  await sheet(page).getByPlaceholder('标题').fill(title)
+  await sheet(page).getByPlaceholder('备忘内容...').fill(content)
+  await sheet(page).getByRole('button', { name: '完成' }).dblclick()
+  await expect(sheet(page)).toBeHidden()
+}
+
+test('memos are written, found, pinned, coloured and deleted, half of it in a tunnel', async ({
+  page,
+  server,
+  context,
+}) => {
+  const ask = await signIn(page, server.address, '13900139051')
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await open(page, 'list')
+  for (const [title, content] of [
+    ['旧的', ''],
+    ['会议', 'q2 目标'],
+  ] as const) {
+    await button(page, '新建备忘录').click()
+    await write(page, title, content)
+  }
+
+  await context.setOffline(true)
+  await button(page, '新建备忘录').click()
+  await sheet(page).getByRole('button', { name: '颜色2' }).click()
+  await write(page, '', '写信')
+  await expect(card(page, '无标题')).toContainText('待同步')
+  await card(page, '会议').getByRole('button', { name: '置顶' }).click()
+  await card(page, '旧的').getByRole('button', { name: '删除' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect.poll(() => titles(page)).toEqual(['会议', '无标题'])
+
+  await page.reload()
+  await expect.poll(() => titles(page)).toEqual(['会议', '无标题'])
+  await top(page).getByPlaceholder('搜索备忘录').fill('Q2')
+  await expect.poll(() => titles(page)).toEqual(['会议'])
+  await card(page, '会议').getByText('会议').click()
+  await write(page, '季度会议', '改期')
+  await expect(top(page)).toContainText('没有找到相关备忘录')
+
+  await context.setOffline(false)
+  await expect
+    .poll(() => ask('memo/list'))
+    .toMatchObject([
+      { title: '无标题', content: '写信', color: '#DBEAFE' },
+      { title: '季度会议', content: '改期', isPinned: true },
+    ])
+})
+
+test('a memo is changed and deleted on pages of its own', async ({ page, server }) => {
+  const ask = await signIn(page, server.address, '13900139052')
+  await open(page, 'edit')
+  await button(page, '保存').click()
+  await seeToast(page, '请输入标题')
+  await top(page).getByPlaceholder('标题').fill('购物清单')
+  await button(page, '保存').dblclick()
+  await expect(page).toHaveURL(/index\/schedule$/)
+  const [{ id }] = await ask('memo/list')
+
+  await open(page, `detail?id=${id}`)
+  await button(page, '编辑').click()
+  await top(page).getByPlaceholder('写点什么...').fill('牛奶')
+  await button(page, '颜色1').click()
+  await button(page, '保存').click()
+  await expect(top(page)).toContainText('牛奶')
+  await expect(button(page, '编辑')).toBeVisible()
+  expect(await ask('memo/list')).toMatchObject([{ title: '购物清单', content: '牛奶', color: 'red' }])
+
+  await button(page, '删除').click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(page).toHaveURL(/index\/schedule$/)
+  expect(await ask('memo/list')).toEqual([])
+
+  await open(page, `edit?id=${id}`)
+  await expect(top(page)).toContainText('加载失败')
+})

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { formatRuleData } from '#core/automationRule'
+import { buildMemoPayload } from '#core/memo'
+import { startServer } from '../testing'
+
+const { person } = await startServer()
+
+test('memos are found by title and category, page by page, and keep what an update leaves out', async () => {
+  const user = await person()
+  const make = async (memo: object) =>
+    (await user<number>('POST /tallora/memo/create', buildMemoPayload({ content: '内容', ...memo }))).data
+  const [first, second] = [await make({ title: '会议一', tags: ['工作'] }), await make({ title: '会议二' })]
+  await make({ title: '会议三', category: 'work' })
+  const query = 'title=会议&category=default&pageNo=2&pageSize=1'
+  expect((await user(`GET /tallora/memo/list?${query}`)).data).toMatchObject({ list: [{ id: first }], total: 2 })
+
+  expect((await user('PUT /tallora/memo/update', { id: first, isPinned: true })).code).toBe(0)
+  const pinned = { title: '会议一', content: '内容', tags: '工作', isPinned: true }
+  expect((await user(`GET /tallora/memo/detail?id=${first}`)).data).toMatchObject(pinned)
+
+  await user('PUT /tallora/memo/update', { id: second, title: '' })
+  await user(`DELETE /tallora/memo/delete?id=${second}`)
+  expect((await user('GET /tallora/trash?dataType=2')).data).toMatchObject([{ dataTitle: '内容' }])
+})
+
+test('a rule writes a memo, which sets off no other rule', async () => {
+  const user = await person()
+  const rule = async (trigger: string, config: object) => {
+    const actions = [{ type: 'create_memo', config }]
+    const { data } = await user(
+      'POST /tallora/automation-rule/create',
+      formatRuleData({ name: '规则', trigger, actions }),
+    )
+    return data
+  }
+  await rule('memo_created', { content: '又一条' })
+  const run = async (ruleId: unknown) => (await user('POST /tallora/automation-rule/trigger', { ruleId })).msg
+  expect(await run(await rule('task_completed', { content: ' ' }))).toBe('请填写内容')
+  await run(await rule('task_completed', { content: '写总结' }))
+  expect((await user('GET /tallora/memo/list')).data).toMatchObject([{ content: '写总结', category: 'default' }])
+})
