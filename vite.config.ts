@@ -54,6 +54,14 @@ const iconFont: Plugin = {
   },
 }
 
+/** Vant works out its controls' colours at the root of the document; a page that brings its own needs them there. */
+const themedControls: Plugin = {
+  name: 'themed-controls',
+  enforce: 'pre',
+  transform: (code, id) =>
+    /\/vant\/.*\.css/.test(id) ? code.replace(':root,:host', ':root,:host,.themed') : undefined,
+}
+
 /** The service worker, with the list of all files that the app needs to open without a network. */
 const worker: Plugin = {
   name: 'worker',
@@ -111,6 +119,7 @@ export default defineConfig(({ isSsrBuild }) => ({
       resolvers: [VantResolver()],
     }),
     iconFont,
+    themedControls,
     precompress,
     worker,
     api,
@@ -121,9 +130,17 @@ export default defineConfig(({ isSsrBuild }) => ({
     ? { outDir: `${dist}/server`, target: 'node20' }
     : {
         outDir: `${dist}/app`,
-        // one chunk for the parts of Vant that many pages use; without it every page asks for a dozen tiny files
         rolldownOptions: {
-          output: { codeSplitting: { groups: [{ name: 'ui', test: /node_modules\/@?vant\//, minShareCount: 20 }] } },
+          output: {
+            codeSplitting: {
+              groups: [
+                // one chunk for all that the first page needs, whichever other pages share it
+                { name: 'start', tags: ['$initial'] },
+                // one for the parts of Vant that many pages use; without it every page asks for a dozen tiny files
+                { name: 'ui', test: /node_modules\/@?vant\//, minShareCount: 20 },
+              ],
+            },
+          },
         },
       },
 }))

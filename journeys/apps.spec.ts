@@ -2,7 +2,7 @@
 import { button, expect, seeToast, signIn, test, top } from './fixture'
 
 test('an app that was moved and one that was hidden stay so after a restart', async ({ page, server }) => {
-  await signIn(page, server.address, '13900139061')
+  await signIn(page, server.address)
   await page.goto('/#/pages/index/apps')
   await button(page, '应用管理').click()
   const sheet = page.getByRole('dialog', { name: '应用管理' })

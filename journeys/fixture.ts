@@ -55,8 +55,10 @@ export const top = (page: Page) => page.locator('.page:visible')
 export const button = (page: Page, name: string | RegExp) =>
   top(page).getByRole('button', typeof name === 'string' ? { name, exact: true } : { name })
 
-/** Someone new, signed in on his first tab; gives back what the server holds of him. */
-export async function signIn(page: Page, address: string, mobile: string) {
+let people = 0
+/** Someone new, signed in on his first tab; `ask` tells what the server holds of him. */
+export async function signIn(page: Page, address: string) {
+  const mobile = String(13_800_000_000 + people++)
   const reply = await page.request.post(`${address}/api/member/auth/register`, { data: { mobile, password: '1234' } })
   const { accessToken, refreshToken, expiresTime, userId } = (await reply.json()).data
   await page.goto(address)
@@ -66,10 +68,12 @@ export async function signIn(page: Page, address: string, mobile: string) {
   )
   await page.reload()
   await expect(page).toHaveURL(/index\/schedule$/)
-  return async (path: string) => {
-    const headers = { authorization: `Bearer ${accessToken}` }
-    return (await (await page.request.get(`${address}/api/tallora/${path}`, { headers })).json()).data
+  const headers = { authorization: `Bearer ${accessToken}` }
+  async function ask(path: string) {
+    const reply = await page.request.get(`${address}/api/tallora/${path}`, { headers })
+    return (await reply.json()).data
   }
+  return { mobile, userId: Number(userId), ask }
 }
 
 /** Toasts go by faster than a busy machine asks again: here the page itself looks at every frame. */

@@ -24,7 +24,7 @@ test('without its server the app opens where the user is signed in; a release sh
   const dist = info.outputPath('dist')
   await cp(process.env.DIST ?? 'dist', dist, { recursive: true })
   const server = await startServer(info.outputPath('data'), { dist })
-  await signIn(page, server.address, '13900139031')
+  await signIn(page, server.address)
   await page.evaluate(async () => void (await navigator.serviceWorker.ready))
   const unused = connect(Number(new URL(server.address).port)).on('error', () => {}) // browsers keep such too
   await once(unused, 'connect')
@@ -46,7 +46,7 @@ test('without its server the app opens where the user is signed in; a release sh
 })
 
 test('in a tunnel the app opens within seconds, and its pages at once', async ({ page, server }) => {
-  await signIn(page, server.address, '13900139032')
+  await signIn(page, server.address)
   await page.evaluate(() => localStorage.setItem('token-expire-time', '1'))
   await page.route('**/api/**', () => {}) // nobody answers
   await page.goto('about:blank')

@@ -19,7 +19,7 @@ test('memos are written, found, pinned, coloured and deleted, half of it in a tu
   server,
   context,
 }) => {
-  const ask = await signIn(page, server.address, '13900139051')
+  const { ask } = await signIn(page, server.address)
   await page.evaluate(async () => void (await navigator.serviceWorker.ready))
   await open(page, 'list')
   for (const [title, content] of [
@@ -58,7 +58,7 @@ test('memos are written, found, pinned, coloured and deleted, half of it in a tu
 })
 
 test('a memo is changed and deleted on pages of its own', async ({ page, server }) => {
-  const ask = await signIn(page, server.address, '13900139052')
+  const { ask } = await signIn(page, server.address)
   await open(page, 'edit')
   await button(page, '保存').click()
   await seeToast(page, '请输入标题')

@@ -23,7 +23,7 @@ test('what is planned without a network survives a reload and reaches the server
   server,
   context,
 }) => {
-  const ask = await signIn(page, server.address, '13900139041')
+  const { ask } = await signIn(page, server.address)
   await page.evaluate(async () => void (await navigator.serviceWorker.ready))
   const add = async (title: string, fill?: () => Promise<void>) => {
     await button(page, '新建日程').click()
@@ -81,7 +81,7 @@ test('courses stand among the tasks; several entries are done at once, and sorte
   page,
   server,
 }) => {
-  const ask = await signIn(page, server.address, '13900139042')
+  const { ask } = await signIn(page, server.address)
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? ''))
   const make = (kind: string, data: object) =>
     page.request.post(`/api/tallora/${kind}/create`, { data, headers: { authorization: `Bearer ${token}` } })

@@ -166,6 +166,39 @@ test('a held page stays on top until it is released', async ({ page }) => {
   await expectOpen(page, 'auth/login', 'memo/list')
 })
 
+test('until a page that is to hold has come, nothing is to be seen, and nothing stops it', async ({ page }) => {
+  await page.goto('/#/pages/tab/one')
+  await page.evaluate(() => phone.push('/pages/memo/list'))
+  let arrive = () => {}
+  const hindrance = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  await page.route('**/late-*.js', async route => {
+    await hindrance
+    await route.continue()
+  })
+  await page.evaluate(() => phone.hold('/pages/memo/late'))
+  await expect(page.locator('.pages')).toHaveCSS('opacity', '0')
+  await page.evaluate(() => {
+    void phone.switchTab('/pages/tab/two')
+    return phone.back().catch(() => {})
+  })
+  await page.goBack()
+  await page.context().setOffline(true)
+  arrive()
+  const retry = top(page).getByRole('button', { name: '重试' })
+  await expect(retry).toBeVisible()
+  await page.context().setOffline(false)
+  await retry.click()
+  await expect(top(page).locator('h1')).toHaveText('来晚了')
+  await expect(page.locator('.pages')).toHaveCSS('opacity', '1')
+  await page.evaluate(() => {
+    phone.release()
+    return phone.back()
+  })
+  await expectOpen(page, 'tab/two')
+})
+
 test('a page and the parts in it hear of its life', async ({ page }) => {
   await page.goto('/#/pages/memo/list?name=a')
   await page.evaluate(() => phone.push('/pages/memo/detail?name=b'))

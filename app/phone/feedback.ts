@@ -31,6 +31,8 @@ interface Layers {
   loading: { title: string; mask: boolean } | undefined
   /** A page has been on its way for a while. */
   isOpening: boolean
+  /** What is on screen isn't for whoever looks at it now. */
+  isVeiled: boolean
   /** The first one is on screen, the others wait. */
   questions: Question[]
   /** Closes what covers the whole window, when there is something. */
@@ -40,6 +42,7 @@ export const layers = shallowReactive<Layers>({
   toast: undefined,
   loading: undefined,
   isOpening: false,
+  isVeiled: false,
   questions: [],
   cover: undefined,
 })

@@ -1,7 +1,7 @@
 // A page's life, for the page itself and for every component inside it.
 import { inject, onBeforeMount, onBeforeUnmount, onMounted, onScopeDispose, watch } from 'vue'
 import type { Page, Query } from './open-pages'
-import { appHidden, appShown, openPages, pageKey, topPage } from './open-pages'
+import { appHidden, appShown, openPages, pageChanged, pageKey, topPage } from './open-pages'
 
 function here() {
   const page = inject(pageKey)
@@ -58,3 +58,6 @@ export const onPageScroll = (fn: (at: { scrollTop: number }) => unknown) => onSc
 /** The app returned to the foreground. Bound to no page; answers how to stop it. */
 export const onAppShow = appShown.join
 export const onAppHide = appHidden.join
+
+/** Another page is on top, and about to be seen. Bound to no page either. */
+export const onPageChange = pageChanged.join

@@ -4,9 +4,10 @@
 // it there and shows it; back, forward, reload and links from outside find it there.
 import type { Component } from 'vue'
 import { h, markRaw } from 'vue'
+import { matchEdges } from './edges'
 import { layers, setAside, toast } from './feedback'
 import type { Entry, Motion, Query, Settings } from './open-pages'
-import { bringUp, newEntry, newPage, openPages, pathOf, queryOf, topPage, watchDevice } from './open-pages'
+import { bringUp, newEntry, newPage, openPages, pageChanged, pathOf, queryOf, topPage, watchDevice } from './open-pages'
 
 export type { Query } from './open-pages'
 
@@ -122,7 +123,7 @@ async function perform(kind: keyof typeof ranks, goal: string, plan: (below: Ent
     const top = kind === 'relaunch' && pathOf(goal) === app.login ? undefined : held
     return top ? [...plan(stack.filter(entry => entry !== top)), top] : plan(stack)
   }
-  const address = goal || addressOf(planned())
+  const address = addressOf(planned())
   const isSlow = setTimeout(() => {
     layers.isOpening = true
   }, 400)
@@ -133,7 +134,7 @@ async function perform(kind: keyof typeof ranks, goal: string, plan: (below: Ent
     if (signal.aborted) return
     console.error(error)
     await restart(planned())
-    if (kind !== 'browser') {
+    if (kind !== 'browser' && !held) {
       await write(stack)
       toast('页面没有打开，请检查网络后重试')
       throw error
@@ -145,8 +146,9 @@ async function perform(kind: keyof typeof ranks, goal: string, plan: (below: Ent
   if (signal.aborted) return
   if (kind === 'relaunch') tabs.clear()
   const next = planned()
+  if (held && !next.includes(held)) held = undefined // what was asked before the lock concerns nobody any more
   const isLonger = next.length > stack.length
-  const isAnimated = kind === 'push' || kind === 'back' || (kind === 'browser' && !browserAnimates)
+  const isAnimated = !held && (kind === 'push' || kind === 'back' || (kind === 'browser' && !browserAnimates))
   await write(next)
   await show(next, isAnimated ? (isLonger ? 'push' : 'pop') : 'none')
 }
@@ -159,10 +161,12 @@ async function show(next: Entry[], motion: Motion) {
   const page = known ?? newPage(last, component, app.routes[routeOf(last.address)])
   page.component = component
   if (isTab(root.address)) tabs.set(pathOf(root.address), root)
-  if (held && !next.includes(held)) held = undefined // what was asked before the lock concerns nobody any more
   stack = next
+  pageChanged.call()
+  layers.isVeiled = held !== undefined && held !== last
   await bringUp(page, new Set([...next, ...tabs.values()].map(entry => entry.id)), motion)
   nameWindow()
+  void matchEdges()
 }
 
 // ---- pages that can't be downloaded
@@ -181,7 +185,7 @@ async function loadOrExplain(address: string) {
 const Unloaded: Component = markRaw(() =>
   h('div', { class: 'page-unloaded' }, [
     h('p', '页面没有加载出来，请检查网络后重试'),
-    h('button', { type: 'button', onClick: () => move('browser', '', () => stack) }, '重试'),
+    h('button', { type: 'button', onClick: () => move('browser', '', below => below) }, '重试'),
   ]),
 )
 
@@ -264,16 +268,22 @@ export const switchTab = (path: string) =>
 
 /** Rejected when there is no earlier page, and while the top one is held. */
 export const back = (n = 1) =>
-  move('back', '', below => {
-    if (held || below.length < 2) throw new Error(held ? 'back: the page is held' : 'back: no earlier page')
+  open('back', '', !held, below => {
+    if (below.length < 2) throw new Error('back: no earlier page')
     return below.slice(0, Math.max(1, below.length - n))
   })
 
-/** The page on top can't be left: moves change only what lies below it. A relaunch at the login page ends that. */
-export function hold() {
+/**
+ * The page on top can't be left: moves change only what lies below it. One that is given by its address comes there
+ * first, and until it is there nothing can be seen. A relaunch at the login page ends that.
+ */
+export function hold(address = '') {
   if (held) return
-  held = stack.at(-1)
+  held = address ? newEntry(address) : stack.at(-1)
   askAgain = setAside()
+  if (!address) return
+  layers.isVeiled = true
+  void move('push', address, below => below)
 }
 export function release() {
   if (!held) return

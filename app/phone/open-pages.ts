@@ -122,6 +122,7 @@ function guardTaps() {
   )
 }
 
+export const pageChanged = listeners<[]>()
 export const appShown = listeners<[]>()
 export const appHidden = listeners<[]>()
 

@@ -1,4 +1,5 @@
 // Device storage: synchronous, values keep their type, and what can be fetched again gives way to what can't.
+import { PROTECTED_STORAGE_KEYS } from '#core/setting'
 
 function memory(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'> {
   const items = new Map<string, string>()
@@ -29,7 +30,7 @@ const keys = () => Array.from({ length: store.length }, (_, i) => store.key(i) ?
 const lengthOf = (key: string) => key.length + (store.getItem(key)?.length ?? 0)
 
 /** What a feature keeps under such a key, the server has too. */
-export const isCache = (key: string) => /^tallora-.*-cache$/.test(key) && key !== 'tallora-profile-settings-cache'
+export const isCache = (key: string) => /^tallora-.*-cache$/.test(key) && !PROTECTED_STORAGE_KEYS.has(key)
 const largestCache = (except: string) =>
   keys()
     .filter(key => isCache(key) && key !== except)
@@ -62,6 +63,8 @@ export const storage = {
   },
   remove: (key: string) => store.removeItem(key),
   keys,
+  /** How many characters a value takes. */
+  length: (key: string) => store.getItem(key)?.length ?? 0,
   /** In bytes; browsers count two for each character. */
   size: () => 2 * keys().reduce((sum, key) => sum + lengthOf(key), 0),
 }

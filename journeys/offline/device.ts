@@ -95,6 +95,7 @@ export async function openApp(network: () => string) {
     loading: { show() {}, hide() {} },
     dialog: async () => true,
     vibrate() {},
+    setAside() {},
   }))
   vi.doMock('@/phone/network', () => ({
     networkType: async () => network(),

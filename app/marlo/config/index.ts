@@ -17,6 +17,8 @@ export const env = {
   socketPath: setting(import.meta.env.VITE_SOCKET_PATH, '/infra/ws'),
   /** Handed to the cloud function of the carrier's one-tap sign-in. */
   platformAppId: setting(import.meta.env.VITE_PLATFORM_APP_ID, ''),
+  /** Where users write to; without it the app names no address. */
+  supportEmail: setting(import.meta.env.VITE_SUPPORT_EMAIL, ''),
 }
 
 export const appInfo = { name: 'Tallora', displayName: '澄序记' }

@@ -4,9 +4,10 @@ import { homeTabRoute } from '@/marlo/config/entries'
 import { accountChanged } from '@/marlo/seams'
 import { forgetStores } from '@/marlo/store/setup'
 import { useUserStore } from '@/marlo/store/user'
+import { setAside } from '@/phone/feedback'
 import { pages, relaunch } from '@/phone/nav'
 import { isCache, storage } from '@/phone/storage'
-import { isOvertaken, workForLastUser } from './session'
+import { isOvertaken, lastUser, workForLastUser } from './session'
 
 /** The session just stored and what belongs to the device, whoever uses it. */
 const keysOfDevice = new Set([
@@ -23,29 +24,60 @@ const storesOfApp = ['user', 'app', 'sys', 'modal', 'locale']
 /** Where a user's things wait while somebody else is signed in. */
 export const asideKey = (user: Id, key = '') => `aside:${user}:${key}`
 
-/** Keeps what exists only here for its owner, and gives the new user back what was kept for him. */
+function move(from: string, to: string) {
+  const value = storage.get(from)
+  storage.remove(from) // first: there may be no room for it twice
+  storage.set(to, value)
+}
+/** Keeps for its owner what exists only here, until he signs in again. */
+export function putAside(owner: Id, keys: readonly string[]) {
+  for (const key of keys) move(key, asideKey(owner, key))
+}
+/** Gives a user back what was kept for him, unless something newer has taken its place. */
+export function giveBack(user: Id) {
+  const keys = storage.keys()
+  for (const key of keys) {
+    const own = key.slice(asideKey(user).length)
+    if (key.startsWith(asideKey(user)) && !keys.includes(own)) move(key, own)
+  }
+}
+
 function exchangeStorage(former: Id, user: Id) {
   const personal = storage.keys().filter(key => !keysOfDevice.has(key) && !key.startsWith('aside:'))
-  const move = (from: string, to: string) => {
-    const value = storage.get(from)
-    storage.remove(from) // first: there may be no room for it twice
-    storage.set(to, value)
-  }
   personal.filter(isCache).forEach(storage.remove)
-  for (const key of personal) if (!isCache(key)) move(key, asideKey(former, key))
-  for (const key of storage.keys()) if (key.startsWith(asideKey(user))) move(key, key.slice(asideKey(user).length))
+  putAside(
+    former,
+    personal.filter(key => !isCache(key)),
+  )
+  giveBack(user)
+}
+
+function forgetMemory() {
+  forgetStores(storesOfApp)
+  accountChanged.run()
+  setAside() // a question, too, was the former user's
 }
 
 /** Nothing that was in memory is the present user's; his pages start at the first tab. */
 function startOver() {
-  forgetStores(storesOfApp)
-  accountChanged.run()
+  forgetMemory()
   if (pages().some(page => page.route !== 'pages/auth/login')) void relaunch(homeTabRoute)
 }
 
 export function changeAccount(former: Id, user: Id) {
   exchangeStorage(former, user)
   startOver()
+}
+
+/**
+ * Removes what the device holds of the signed-in user, and only his. Pages that are open still show it: whoever calls
+ * this opens others.
+ */
+export function forgetUser(isKept: (key: string) => boolean = () => false) {
+  const mine = asideKey(lastUser() ?? '')
+  const isOthers = (key: string) => keysOfDevice.has(key) || (key.startsWith('aside:') && !key.startsWith(mine))
+  for (const key of storage.keys()) if (!isOthers(key) && !isKept(key)) storage.remove(key)
+  forgetMemory() // it would write itself back
 }
 
 /** Answers whether this window still showed someone else than the one who signed in through another window. */

@@ -63,6 +63,8 @@ export interface CallOptions {
   madeAt?: number
   /** Whose call it is, where it may not be the present user's: it never goes out in another's name. */
   owner?: Id | null
+  /** The session that the call belongs to, where the device no longer has it. */
+  token?: string
   timeout?: number
 }
 
@@ -186,7 +188,7 @@ class Failure extends Error {
 
 async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<T>> {
   if (isForeign(config)) throw new Error('The caller has left')
-  const token = custom.isToken ? storedToken() : ''
+  const token = custom.isToken ? (config.options?.token ?? storedToken()) : ''
   const hasBody = config.data !== undefined
   const path = config.url.startsWith('/') ? config.url : `/${config.url}`
   const reply = await fetch(env.baseUrl + env.apiPath + addQuery(path, config.params), {

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import type { User } from '#core/session'
 import type { Id } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
-import { changeAccount } from '@/marlo/helper/account'
+import { changeAccount, giveBack } from '@/marlo/helper/account'
 import { closeSignIn } from '@/marlo/helper/modal'
 import { dropSession, lastUser, storedToken, storeSession } from '@/marlo/helper/session'
 import { useCartStore } from './cart'
@@ -63,7 +63,7 @@ export const useUserStore = defineStore('user', {
       if (userId !== undefined && former !== undefined && String(former) !== String(userId)) {
         this.lastUpdateTime = 0
         changeAccount(former, userId)
-      }
+      } else if (userId !== undefined) giveBack(userId)
       closeSignIn()
       void this.loginAfter()
       return true

@@ -11,6 +11,6 @@ function lightOf(hex: string) {
 export function inkOn(background: string) {
   const lights = (background.match(/#[\da-f]{6}/gi) ?? []).map(lightOf)
   const isDark = lights.length > 0 && lights.reduce((sum, light) => sum + light) / lights.length > 0.4
-  const dim = isDark ? 0 : Math.max(0, 1 - (0.16 / Math.max(0.16, ...lights)) ** (1 / 2.2))
+  const dim = isDark ? 0 : Math.max(0, 1 - (0.15 / Math.max(0.15, ...lights)) ** (1 / 2.2))
   return { isDark, dim }
 }

@@ -1,0 +1,50 @@
+// Whoever takes up the phone while a user is signed in gives the user's passcode first, if there is one.
+import { hashPasscode, isLockDue, isLockOn, mergePrivacyConfig } from '#core/setting'
+import { accountChanged } from '@/marlo/seams'
+import { readProfileSettings, unlockedAtKey } from '@/marlo/service/profile-settings'
+import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { onAppShow, onPageChange } from '@/phone/hooks'
+import { hold, pages, release } from '@/phone/nav'
+import { storedToken } from './session'
+
+const unlockRoute = 'pages/profile/privacy-unlock'
+/** They show nothing of the user's: the lock never opens over them. */
+const openPages = [unlockRoute, 'pages/auth/login', 'pages/public/protocol']
+
+const currentRoute = () => pages().at(-1)?.route ?? ''
+const privacyConfig = () => mergePrivacyConfig(readProfileSettings().privacyConfig)
+
+/** It guards a session; without one there is nothing to see. */
+export const isPrivacyLockOn = () => storedToken() !== '' && isLockOn(privacyConfig())
+
+/** The lock is due, and comes over the next page that isn't one of these. At the start there is no page yet. */
+let isPutOff = true
+
+export function checkPrivacyLock() {
+  const unlockedAt = Number(getStorageSync(unlockedAtKey))
+  const isDue = isPrivacyLockOn() && isLockDue(privacyConfig(), unlockedAt, Date.now())
+  const route = currentRoute()
+  isPutOff = isDue && openPages.includes(route)
+  if (isDue && !isPutOff) hold(`/${unlockRoute}?from=${encodeURIComponent(`/${route}`)}`)
+}
+
+/** From the app's start on. */
+export function watchPrivacyLock() {
+  onAppShow(checkPrivacyLock)
+  onPageChange(() => isPutOff && checkPrivacyLock())
+  accountChanged.join(() => {
+    isPutOff = currentRoute() === unlockRoute // it asked for the former user's passcode
+    release()
+  })
+}
+
+/** Answers whether the passcode was right. */
+export function unlock(passcode: string) {
+  if (hashPasscode(passcode) !== privacyConfig().passcodeHash) return false
+  isPutOff = false
+  release()
+  try {
+    setStorageSync(unlockedAtKey, String(Date.now()))
+  } catch {} // a full device asks again next time
+  return true
+}

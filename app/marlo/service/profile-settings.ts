@@ -1,0 +1,75 @@
+// The user's settings: the server's record, which every page reads and writes through here, and the device's copy of the
+// two that are needed without a network.
+import type { Setting } from '#core/setting'
+import {
+  buildSettingPayload,
+  cacheSizeText,
+  DEFAULT_PRIVACY_CONFIG,
+  DEFAULT_REMINDER_CONFIG,
+  listClearableKeys,
+  normalizeSetting,
+  parseSettingsJson,
+} from '#core/setting'
+import { fieldsOf, isRecord } from '#core/value'
+import { SettingApi } from '@/marlo/api/tallora/setting'
+import { lastUser } from '@/marlo/helper/session'
+import type { CallOptions } from '@/marlo/request'
+import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { storage } from '@/phone/storage'
+
+const copyKey = 'tallora-profile-settings-cache'
+export const unlockedAtKey = 'tallora-privacy-unlocked-at'
+
+const defaults = { reminderConfig: DEFAULT_REMINDER_CONFIG, privacyConfig: DEFAULT_PRIVACY_CONFIG }
+
+/** The device's copy, as it was stored: `mergeReminderConfig` and `mergePrivacyConfig` fill what it lacks. */
+export function readProfileSettings() {
+  const kept = parseSettingsJson(getStorageSync(copyKey), defaults)
+  // nobody is asked for the passcode of whoever used the device before
+  const isForeign = kept.userId !== undefined && String(kept.userId) !== String(lastUser())
+  const { reminderConfig, privacyConfig } = isForeign ? defaults : kept
+  return { reminderConfig: fieldsOf(reminderConfig), privacyConfig: fieldsOf(privacyConfig) }
+}
+
+export function writeProfileSettings(patch: Partial<Record<keyof typeof defaults, object>>) {
+  const settings = { ...readProfileSettings(), ...patch }
+  setStorageSync(copyKey, JSON.stringify({ ...settings, userId: lastUser() }))
+  return settings
+}
+
+/** The next check of the privacy lock asks for the passcode at once. */
+export const resetPrivacyUnlock = () => setStorageSync(unlockedAtKey, '0')
+
+/** How much room these values take; without a list, all that can be cleared. */
+export function getCacheSize(keys: readonly string[] = []) {
+  const counted = keys.length ? keys : listClearableKeys(storage.keys())
+  return cacheSizeText(counted.reduce((sum, key) => sum + storage.length(key), 0))
+}
+
+async function read(options: CallOptions = {}) {
+  const reply = await SettingApi.getSetting({ isKept: true, timeout: 10_000, ...options })
+  return reply && reply.code === 0 && isRecord(reply.data) ? normalizeSetting(reply.data) : undefined
+}
+
+/** The server's record as it is now; nothing when it can't be had. */
+export const fetchSetting = () => read()
+
+let saving: Promise<unknown> = Promise.resolve()
+
+/**
+ * Sends the fields that `change` makes of the server's present record, and tells whether they were saved. Their texts
+ * hold keys of other pages, so each save reads first, one after another, and without a record nothing is sent.
+ *
+ *   saveSetting(({ homeWidgets }) => ({ homeWidgets: { ...homeWidgets, fontSize: 'large' } }))
+ */
+export function saveSetting(change: (current: Setting) => Partial<Setting>): Promise<boolean> {
+  const options: CallOptions = { isKept: true, owner: lastUser() ?? null }
+  const saved = saving.then(async () => {
+    const current = await read(options)
+    if (!current) return false
+    const reply = await SettingApi.updateSetting(buildSettingPayload(change(current)), options)
+    return reply !== false && reply.code === 0
+  })
+  saving = saved.catch(() => {})
+  return saved
+}

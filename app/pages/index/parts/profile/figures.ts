@@ -1,0 +1,25 @@
+import { computed, shallowRef } from 'vue'
+import type { UserStats } from '#core/experience'
+import { countTasks } from '#core/profile'
+import { UserExperienceApi } from '@/marlo/api/tallora/user'
+import { useExperienceStore } from '@/marlo/store/experience'
+import { useTodoStore } from '@/marlo/store/todo'
+import { newest } from './newest'
+
+/** The user's figures and level. Until the server has counted, the device counts its own tasks. */
+export function useFigures() {
+  const told = shallowRef<UserStats>()
+  const stats = computed(() => told.value ?? countTasks(useTodoStore().taskList))
+
+  const quiet = { isKept: true, timeout: 10_000 }
+  const ask = newest(() => Promise.all([UserExperienceApi.getStats(quiet), UserExperienceApi.getExperience(quiet)]))
+  async function load() {
+    const [counted, experience] = (await ask()) ?? []
+    if (experience && experience.code === 0) useExperienceStore().setExperience(experience.data)
+    if (counted && counted.code === 0) told.value = counted.data
+    const isAnswered = counted !== false
+    if (!isAnswered && !useTodoStore().taskList.length) useTodoStore().loadFromCache()
+    return isAnswered
+  }
+  return { stats, load }
+}

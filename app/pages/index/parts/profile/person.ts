@@ -1,0 +1,57 @@
+import { computed, ref } from 'vue'
+import type { User } from '#core/session'
+import { textOf } from '#core/value'
+import { FileApi } from '@/marlo/api/infra/file'
+import { UserApi } from '@/marlo/api/member/user'
+import { lastUser } from '@/marlo/helper/session'
+import { useBusy } from '@/marlo/page/busy'
+import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { useUserStore } from '@/marlo/store/user'
+import { toast } from '@/phone/feedback'
+import { pickPictures } from '@/phone/pictures'
+
+/** Only this device knows the bio; it is put aside with its user when he signs out. */
+const bioKey = 'tallora-profile-bio'
+const defaultBio = '用心生活，高效工作 ✨'
+
+/** Who the profile is about, and what he can change of that. */
+export function usePerson() {
+  const user = useUserStore()
+  const id = computed(() => user.userInfo.id ?? lastUser()) // known without a network too
+  const bio = ref(textOf(getStorageSync(bioKey)) || defaultBio)
+
+  /** Answers whether the server took it; where it refused, the user knows why. */
+  async function update(change: Partial<User>, failed: string) {
+    const reply = await UserApi.updateUser(change, { isKept: true })
+    if (!reply) toast(failed)
+    if (!reply || reply.code !== 0) return false
+    user.$patch({ userInfo: change })
+    return true
+  }
+
+  const [changeAvatar, isUploading] = useBusy(async () => {
+    const [picture] = await pickPictures({ count: 1 })
+    if (!picture) return
+    const reply = await FileApi.uploadFile(picture, 'tallora/avatar')
+    if (!reply || reply.code !== 0) return toast((reply && reply.msg) || '头像上传失败')
+    await update({ avatar: reply.data }, '头像更新失败')
+  })
+
+  /** Answers nothing when it wasn't saved. */
+  async function save(draft: { nickname: string; bio: string }) {
+    const nickname = draft.nickname.trim()
+    if (!nickname) return toast('请输入昵称')
+    if (nickname !== user.userInfo.nickname && !(await update({ nickname }, '保存失败'))) return
+    const text = draft.bio.trim() || defaultBio
+    try {
+      setStorageSync(bioKey, text)
+    } catch {
+      return toast('保存失败') // the device is full
+    }
+    bio.value = text
+    toast('资料已保存', { icon: 'success' })
+    return true
+  }
+
+  return { id, bio, changeAvatar, isUploading, save }
+}

@@ -1,0 +1,60 @@
+// What the profile says of its user, in words and figures.
+import type { UserStats } from './experience'
+import { hashPasscode, isLockOn, type PrivacyConfig, type ReminderConfig } from './setting'
+import type { Task } from './task'
+
+export const accountSummary = (mobile: string) =>
+  mobile.length < 7 ? '待绑定手机号与登录密码' : `手机号 ${mobile.slice(0, 3)}****${mobile.slice(-4)}`
+
+const leads: Record<number, string> = { 5: '5分钟前', 10: '10分钟前', 30: '30分钟前', 60: '1小时前' }
+export const reminderSummary = ({ globalEnabled, reminderAdvance }: ReminderConfig) =>
+  globalEnabled ? `已开启 · ${leads[reminderAdvance] ?? leads[10]}` : '已关闭'
+
+/** How long the app stays open without its passcode, in seconds. */
+export const autoLockTimes = [
+  { value: 0, text: '立即' },
+  { value: 30, text: '30秒' },
+  { value: 300, text: '5分钟' },
+] as const
+const autoLockText = (seconds: number) => autoLockTimes.find(({ value }) => value === seconds)?.text ?? '30秒'
+
+export function lockSummary(config: PrivacyConfig) {
+  if (!isLockOn(config)) return '未开启'
+  const text = autoLockText(config.autoLockSeconds)
+  return text === '立即' ? '立即锁定' : `${text}后锁定`
+}
+export function lockExplanation(config: PrivacyConfig) {
+  if (!isLockOn(config)) return '设置后，重新回到 App 时会弹出隐私密码校验页。'
+  const text = autoLockText(config.autoLockSeconds)
+  return `当前已开启隐私密码，回到 App 后会${text === '立即' ? text : `在 ${text} 内`}触发解锁校验。`
+}
+
+/** Why the lock can't be changed with this passcode; nothing when it can. */
+export function passcodeFault(config: PrivacyConfig, passcode: string) {
+  if (!isLockOn(config)) return undefined
+  if (!passcode) return '请输入当前隐私密码'
+  return hashPasscode(passcode) === config.passcodeHash ? undefined : '当前隐私密码不正确'
+}
+export function newPasscodeFault(passcode: string, repeated: string) {
+  if (!/^\d{4,6}$/.test(passcode)) return '请输入 4 到 6 位数字密码'
+  return passcode === repeated ? undefined : '两次输入的密码不一致'
+}
+
+export const completionRate = ({ created, completed }: UserStats) =>
+  created ? Math.round((completed / created) * 100) : 0
+
+/** What the device can count by itself. */
+export function countTasks(tasks: readonly Task[]): UserStats {
+  const completed = tasks.filter(task => task.completed).length
+  return {
+    created: tasks.length,
+    completed,
+    pending: tasks.length - completed,
+    schedule: 0,
+    task: tasks.length,
+    repeat: tasks.filter(task => task.repeatType > 0).length,
+    weekPlan: 0,
+    monthPlan: 0,
+    yearPlan: 0,
+  }
+}

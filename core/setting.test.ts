@@ -1,0 +1,115 @@
+import { expect, test, vi } from 'vitest'
+import {
+  buildSettingPayload,
+  buildUserCode,
+  cacheSizeText,
+  DEFAULT_PRIVACY_CONFIG,
+  DEFAULT_REMINDER_CONFIG,
+  hashPasscode,
+  isLockDue,
+  isLockOn,
+  listClearableKeys,
+  mergePrivacyConfig,
+  mergeReminderConfig,
+  normalizeSetting,
+  normalizeThemeId,
+  parseSettingsJson,
+} from './setting'
+
+const warn = vi.spyOn(console, 'warn').mockReturnValue()
+
+test('stored settings lie over the defaults, whatever state they are in', () => {
+  const off = { ...DEFAULT_REMINDER_CONFIG, globalEnabled: false }
+  expect(mergeReminderConfig('{"globalEnabled":false}')).toEqual(off)
+  expect(mergeReminderConfig({ globalEnabled: true }, false)).toEqual(off)
+  expect(mergeReminderConfig('{"globalEnabled":false}', 'true')).toEqual(off)
+  const period = { periodRecord: { defaultCycle: 30 } }
+  expect(mergePrivacyConfig({ ...period, autoLockSeconds: 'x' }, true)).toEqual({
+    ...DEFAULT_PRIVACY_CONFIG,
+    ...period,
+    enabled: true,
+  })
+  expect(warn).not.toHaveBeenCalled()
+  expect(['', null, '5', '[1]', '{"a":'].map(value => parseSettingsJson(value, { a: 1 }))).toEqual(
+    Array(5).fill({ a: 1 }),
+  )
+  expect(warn).toHaveBeenCalledTimes(1)
+})
+
+test('the texts of the server record are read and written again', () => {
+  const stored = { weekStart: 'sun', reminderConfig: '', notificationConfig: '{"a":1}', homeWidgets: '{"b":{"c":2}}' }
+  const setting = normalizeSetting(stored)
+  expect(setting).toMatchObject({ syncEnabled: true, notifyEnabled: null, reminderConfig: { a: 1 }, privacyConfig: {} })
+  const { weekStart, homeWidgets } = setting
+  expect(buildSettingPayload({ weekStart, homeWidgets, privacyMode: false })).toEqual({
+    weekStart: 'sun',
+    homeWidgets: stored.homeWidgets,
+    privacyMode: false,
+  })
+})
+
+test('a passcode has the same digest everywhere', () => {
+  expect(['1234', '258036', '1651'].map(hashPasscode)).toEqual(['cc7180ed', '0fe6c6c5', '00209f70'])
+})
+
+test.each([
+  ['never unlocked', {}, 0, true],
+  ['a moment ago', {}, 29_999, false],
+  ['long enough ago', {}, 30_000, true],
+  ['to be locked at once, a moment ago', { autoLockSeconds: 0 }, 1500, false],
+  ['to be locked at once', { autoLockSeconds: 0 }, 1501, true],
+  ['by a clock that has been put back', {}, -5000, true],
+])('the lock: %s', (_, config, elapsed, isDue) => {
+  const now = 1_800_000_000_000
+  expect(isLockDue({ ...DEFAULT_PRIVACY_CONFIG, ...config }, elapsed && now - elapsed, now)).toBe(isDue)
+})
+
+test('a lock without a passcode locks nothing', () => {
+  const lock = { ...DEFAULT_PRIVACY_CONFIG, enabled: true, passcodeHash: 'cc7180ed' }
+  const others = [{ passcodeHash: '' }, { enabled: false }, { lockOnForeground: false }]
+  expect([lock, ...others.map(config => ({ ...lock, ...config }))].map(isLockOn)).toEqual([true, false, false, false])
+})
+
+test.each([
+  [{ id: 42, mobile: '13900139001' }, 'QUEN000042'],
+  [{ id: 0, userId: '', uid: 'u-12345678' }, 'QUEN345678'],
+  [{ mobile: '139-0013-9001' }, 'QUEN139001'],
+  [{ id: 'abc' }, 'QUEN888888'],
+  [undefined, 'QUEN888888'],
+])('the code of %o is %s', (user, code) => expect(buildUserCode(user)).toBe(code))
+
+test('themes have other names too', () => {
+  expect([' BLUE ', 'default', 'Violet', 'constructor', '', null].map(normalizeThemeId)).toEqual([
+    'ocean',
+    'light',
+    'violet',
+    'constructor',
+    'light',
+    'light',
+  ])
+})
+
+test('clearing takes only what can be had again', () => {
+  const clearable = ['tallora-todo-cache', 'tallora-memo-store', 'searchHistory', 'tallora_diff_cache']
+  const kept = [
+    'token',
+    'tallora_theme',
+    'tallora-onboarding-store',
+    'tallora-profile-settings-cache',
+    'tallora-local-backup',
+    'tallora_pending_changes',
+    'plugin_config_cache-cleaner',
+    'aside:7:tallora-profile-settings-cache',
+  ]
+  expect(listClearableKeys([...kept, ...clearable])).toEqual(clearable)
+})
+
+test('sizes', () => {
+  expect([0, 12_800, 150_000, 1024 ** 2, 12 * 1024 ** 2].map(cacheSizeText)).toEqual([
+    '0.0KB',
+    '12.5KB',
+    '146KB',
+    '1.00MB',
+    '12.0MB',
+  ])
+})

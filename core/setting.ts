@@ -1,0 +1,196 @@
+// A user's settings: the server's record, which several pages share, and the rules of the privacy lock.
+import { cleaned, type Fields, fieldsOf, isRecord, lookUp, textOf } from './value'
+
+export interface ReminderConfig {
+  /** The master switch. */
+  globalEnabled: boolean
+  dndEnabled: boolean
+  taskEnabled: boolean
+  diaryEnabled: boolean
+  anniversaryEnabled: boolean
+  goalEnabled: boolean
+  scheduleEnabled: boolean
+  periodEnabled: boolean
+  /** Minutes before a start: 5, 10, 30 or 60. */
+  reminderAdvance: number
+  reminderSound: string
+  completionSound: string
+  /** Notifications show more than their title. */
+  showDetail: boolean
+  /** What the system last said about notifications: 'granted', 'denied', 'default', 'unsupported' or 'unknown'. */
+  permissionState: string
+}
+export const DEFAULT_REMINDER_CONFIG: Readonly<ReminderConfig> = {
+  globalEnabled: true,
+  dndEnabled: false,
+  taskEnabled: true,
+  diaryEnabled: true,
+  anniversaryEnabled: true,
+  goalEnabled: true,
+  scheduleEnabled: true,
+  periodEnabled: true,
+  reminderAdvance: 10,
+  reminderSound: 'default',
+  completionSound: 'complete',
+  showDetail: true,
+  permissionState: 'unknown',
+}
+
+export interface PrivacyConfig {
+  enabled: boolean
+  /** '' while no passcode has been set. */
+  passcodeHash: string
+  lockOnForeground: boolean
+  /** How long after an unlock the app opens without the passcode. */
+  autoLockSeconds: number
+  failedCount: number
+  /** When the passcode was set, in milliseconds. */
+  lastUpdatedAt: number
+}
+export const DEFAULT_PRIVACY_CONFIG: Readonly<PrivacyConfig> = {
+  enabled: false,
+  passcodeHash: '',
+  lockOnForeground: true,
+  autoLockSeconds: 30,
+  failedCount: 0,
+  lastUpdatedAt: 0,
+}
+
+/** The defaults with the top-level keys of a JSON text, or of what was read from one, over them. */
+export function parseSettingsJson(value: unknown, defaults: object = {}): Fields {
+  try {
+    const given: unknown = typeof value === 'string' && value ? JSON.parse(value) : value
+    return { ...defaults, ...fieldsOf(given) }
+  } catch (error) {
+    console.warn('[ProfileSettings] parse json failed:', error)
+    return { ...defaults }
+  }
+}
+
+/** A field of another type than its default counts as missing. Keys that are no fields of ours stay: other pages' own. */
+function merge<Config extends object>(value: unknown, defaults: Config): Config {
+  const given = parseSettingsJson(value)
+  for (const [name, standard] of Object.entries(defaults))
+    if (typeof given[name] !== typeof standard) given[name] = standard
+  return given as Config
+}
+export function mergeReminderConfig(value?: unknown, isEnabled?: unknown): ReminderConfig {
+  const config = merge(value, DEFAULT_REMINDER_CONFIG)
+  return typeof isEnabled === 'boolean' ? { ...config, globalEnabled: isEnabled } : config
+}
+export function mergePrivacyConfig(value?: unknown, isEnabled?: unknown): PrivacyConfig {
+  const config = merge(value, DEFAULT_PRIVACY_CONFIG)
+  return typeof isEnabled === 'boolean' ? { ...config, enabled: isEnabled } : config
+}
+
+/** The server's record, its three JSON texts read. Each of them holds keys of several pages. */
+export interface Setting {
+  /** Chosen on the settings page: one of its own themes. */
+  themeCode: string
+  /** Chosen on the profile tab: the one that colours pages. */
+  theme: string
+  /** 'mon' or 'sun'; '' as long as nobody chose. */
+  weekStart: string
+  syncEnabled: boolean
+  /** These two rank above the same switches in the texts; null as long as nobody chose. */
+  notifyEnabled: boolean | null
+  privacyMode: boolean | null
+  reminderConfig: Fields
+  homeWidgets: Fields
+  privacyConfig: Fields
+}
+
+const choiceOf = (value: unknown) => (typeof value === 'boolean' ? value : null)
+
+export function normalizeSetting(value?: unknown): Setting {
+  const record = fieldsOf(value)
+  return cleaned(record, {
+    themeCode: textOf(record.themeCode),
+    theme: textOf(record.theme),
+    weekStart: textOf(record.weekStart),
+    syncEnabled: record.syncEnabled !== false,
+    notifyEnabled: choiceOf(record.notifyEnabled),
+    privacyMode: choiceOf(record.privacyMode),
+    reminderConfig: parseSettingsJson(record.reminderConfig || record.notificationConfig),
+    homeWidgets: parseSettingsJson(record.homeWidgets),
+    privacyConfig: parseSettingsJson(record.privacyConfig),
+  })
+}
+
+/** What the server is sent of a change: objects travel as JSON texts. */
+export const buildSettingPayload = (change: Partial<Setting>): Fields =>
+  Object.fromEntries(
+    Object.entries(change).map(([name, value]) => [name, isRecord(value) ? JSON.stringify(value) : value]),
+  )
+
+/** 32-bit FNV-1a as 8 hexadecimal digits. Stored records hold it: it can't change. */
+export function hashPasscode(passcode = '') {
+  const text = `quenmark::${passcode}`
+  let hash = 2166136261
+  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
+  return (hash >>> 0).toString(16).padStart(8, '0')
+}
+
+export const isLockOn = ({ enabled, passcodeHash, lockOnForeground }: PrivacyConfig) =>
+  enabled && passcodeHash !== '' && lockOnForeground
+
+/** Whether a lock that is on asks an app that comes to the foreground. `unlockedAt` is 0 when nobody unlocked it yet. */
+export function isLockDue({ autoLockSeconds }: PrivacyConfig, unlockedAt: number, now: number) {
+  const elapsed = now - unlockedAt
+  if (!unlockedAt || elapsed < 0) return true // a time to come is from before the clock was put back
+  return autoLockSeconds > 0 ? elapsed >= autoLockSeconds * 1000 : elapsed > 1500
+}
+
+/** By which others are invited: 'QUEN' and six digits. */
+export function buildUserCode(user?: unknown) {
+  const { id, userId, uid, mobile } = fieldsOf(user)
+  const digits = textOf([id, userId, uid, mobile].find(Boolean)).replace(/\D/g, '') || '888888'
+  return `QUEN${digits.slice(-6).padStart(6, '0')}`
+}
+
+const themeAliases = { default: 'light', blue: 'ocean' }
+export function normalizeThemeId(value?: unknown) {
+  const id = textOf(value).trim().toLowerCase() || 'light'
+  return lookUp(themeAliases, id) ?? id
+}
+
+export const CLEARABLE_CACHE_KEYS: ReadonlySet<string> = new Set([
+  'notification-store',
+  'offline-queue-store',
+  'version-history-store',
+  'searchHistory',
+  'shareId',
+  'tallora-widget-sync-cache',
+])
+export const PROTECTED_STORAGE_KEYS: ReadonlySet<string> = new Set([
+  'token',
+  'refresh-token',
+  'token-expire-time',
+  'user-store',
+  'app-store',
+  'sys-store',
+  'locale-store',
+  'modal-store',
+  'tallora-onboarding-store',
+  'tallora-profile-settings-cache',
+  'tallora-theme',
+])
+/** Settings of plugins, and what waits for another user: they exist nowhere else, whatever their names hold. */
+const irreplaceable = /^(plugin_config_|aside:)/
+
+/** The keys of device storage that can go, since the server has what they hold or nobody will miss it. */
+export const listClearableKeys = (keys: readonly string[]) =>
+  keys.filter(
+    key =>
+      !PROTECTED_STORAGE_KEYS.has(key) &&
+      !irreplaceable.test(key) &&
+      (CLEARABLE_CACHE_KEYS.has(key) || /^tallora-.*-store$|cache/.test(key)),
+  )
+
+/** A number of characters as '12.5KB' or '1.20MB'. */
+export function cacheSizeText(characters: number) {
+  const kilobytes = characters / 1024
+  if (kilobytes < 1024) return `${kilobytes.toFixed(kilobytes < 100 ? 1 : 0)}KB`
+  const megabytes = kilobytes / 1024
+  return `${megabytes.toFixed(megabytes < 10 ? 2 : 1)}MB`
+}

@@ -1,0 +1,97 @@
+// The account's own page: what can't be undone touches its user alone; and it can be read in every theme.
+import type { Page } from '@playwright/test'
+import { expect, seeToast, signIn, test } from './fixture'
+
+const row = (page: Page, name: string) => page.locator('.page:visible').getByRole('button', { name })
+const confirm = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
+const keys = (page: Page) => page.evaluate(() => Object.keys(localStorage).sort())
+const keep = (page: Page, values: Record<string, unknown>) =>
+  page.evaluate(values => {
+    for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
+  }, values)
+
+test('a user clears this device, and then ends the account', async ({ page, server }) => {
+  const { userId } = await signIn(page, server.address)
+  const others = { 'aside:0:tallora-local-backup': '别人的备份' }
+  const change = { id: 'change_1', dataType: 'task', operation: 'create', data: { title: '买菜' }, userId }
+  await keep(page, {
+    ...others,
+    tallora_theme: 'dark',
+    'tallora-local-backup': '我的',
+    tallora_failed_changes: [change],
+  })
+  await page.goto('about:blank')
+  await page.goto('/#/pages/user/info')
+
+  await row(page, '清空数据').click()
+  await expect(page.getByRole('dialog')).toContainText('有 1 项改动还没有同步')
+  await confirm(page, '确定清空')
+  await expect(page).toHaveURL(/index\/profile$/)
+  expect(await keys(page)).toEqual(expect.arrayContaining([...Object.keys(others), 'tallora_theme', 'token']))
+  expect(await keys(page)).not.toContain('tallora-local-backup')
+
+  await page.goto('about:blank')
+  await page.goto('/#/pages/user/info')
+  const refused = { code: 500, msg: '稍后再试', data: null }
+  await page.route('**/member/user/delete', route => route.fulfill({ json: refused }))
+  const end = async () => {
+    await row(page, '注销账号').click()
+    await confirm(page, '确定注销')
+    await confirm(page, '我确定')
+  }
+  await end()
+  await seeToast(page, '稍后再试')
+  await expect(page).toHaveURL(/user\/info$/)
+  await page.unroute('**/member/user/delete')
+  await end()
+  await seeToast(page, '注销申请已提交')
+  await expect(page).toHaveURL(/auth\/login$/)
+  expect(await keys(page)).toEqual([...Object.keys(others), 'tallora_device_id', 'user-id'].sort())
+})
+
+/** Words, and what they stand on. */
+const pairs = [
+  ...['text', 'text-2', 'text-3', 'primary-deep'].flatMap(ink => ['bg', 'card', 'fill'].map(ground => [ink, ground])),
+  ...['success', 'warning', 'danger'].flatMap(ink => ['bg', 'card', `${ink}-soft`].map(ground => [ink, ground])),
+  ['primary-deep', 'primary-soft'],
+  ['on-primary', 'primary'],
+].map(pair => pair.map(name => `--color-${name}`))
+pairs.push(['--van-button-default-color', '--van-button-default-background'])
+
+test('every theme can be read', async ({ page, server }) => {
+  await signIn(page, server.address)
+  for (const theme of ['light', 'ocean', 'sakura', 'warm', 'nature', 'dark', 'midnight']) {
+    await keep(page, { tallora_theme: theme })
+    await page.goto('about:blank')
+    await page.goto('/#/pages/user/info')
+    const contrasts = await page.locator('.themed').evaluate((root, pairs) => {
+      const probe = root.appendChild(document.createElement('i'))
+      probe.style.transition = 'none'
+      const context = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
+      const lightOf = (name: string) => {
+        probe.style.color = `var(${name})`
+        context.fillStyle = getComputedStyle(probe).color
+        context.fillRect(0, 0, 1, 1)
+        const [red = 0, green = 0, blue = 0] = [...context.getImageData(0, 0, 1, 1).data].map(value =>
+          value > 10 ? ((value / 255 + 0.055) / 1.055) ** 2.4 : value / 3295,
+        )
+        return 0.2126 * red + 0.7152 * green + 0.0722 * blue + 0.05
+      }
+      return pairs.map(([ink = '', ground = '']) => {
+        const [a, b] = [lightOf(ink), lightOf(ground)]
+        return [`${ink} on ${ground}`, Math.max(a / b, b / a)] as const
+      })
+    }, pairs)
+    expect
+      .soft(
+        contrasts.filter(([, contrast]) => contrast < 4.5),
+        theme,
+      )
+      .toEqual([])
+  }
+  // the phone's bar goes with the page, and a page with colours of its own keeps them
+  const bar = page.locator('meta[name=theme-color]')
+  await expect(bar).toHaveAttribute('content', '#1a1025')
+  await page.goto('/#/pages/public/protocol')
+  await expect(bar).toHaveAttribute('content', /^#fff/)
+})

@@ -1,0 +1,115 @@
+// Whoever takes up the phone of a user with a passcode gives it first, whatever way he tries.
+import type { Page } from '@playwright/test'
+import { hashPasscode } from '../core/setting'
+import { button, expect, signIn, test, top } from './fixture'
+
+const unlockUrl = /profile\/privacy-unlock/
+const type = (page: Page, address: string) => page.evaluate(hash => void (location.hash = hash), address)
+
+async function setPasscode(page: Page, userId: number, passcode: string) {
+  const privacyConfig = { enabled: true, passcodeHash: hashPasscode(passcode) }
+  await page.evaluate(settings => localStorage.setItem('tallora-profile-settings-cache', JSON.stringify(settings)), {
+    userId,
+    privacyConfig,
+  })
+}
+async function start(page: Page, address = '/') {
+  await page.goto('about:blank')
+  await page.goto(address)
+}
+async function unlock(page: Page, passcode: string) {
+  for (const digit of passcode) await top(page).getByRole('button', { name: digit, exact: true }).click()
+  await top(page).getByRole('button', { name: '解锁进入' }).click()
+}
+/** The app leaves the screen for so long, as its clock tells. */
+const pocket = (page: Page, seconds: number) =>
+  page.evaluate(seconds => {
+    const key = 'tallora-privacy-unlocked-at'
+    localStorage.setItem(key, String(JSON.parse(localStorage.getItem(key) ?? '0') - seconds * 1000))
+    for (const hidden of [true, false]) {
+      Object.defineProperty(document, 'hidden', { configurable: true, value: hidden })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }
+  }, seconds)
+
+/** Every page that came into sight, frame by frame. */
+const watchScreen = (page: Page) =>
+  page.addInitScript(() => {
+    const seen = new Set<string>()
+    Object.assign(window, { seen })
+    const look = () => {
+      const isVeiled = getComputedStyle(document.querySelector('.pages') ?? document.body).opacity === '0'
+      for (const el of document.querySelectorAll<HTMLElement>('.page'))
+        if (!isVeiled && el.style.display !== 'none') seen.add(el.dataset.route ?? '')
+      requestAnimationFrame(look)
+    }
+    requestAnimationFrame(look)
+  })
+const seen = (page: Page) => page.evaluate(() => [...(window as unknown as { seen: Set<string> }).seen])
+
+test('the lock opens before anything else, and only to the passcode', async ({ page, server }) => {
+  await setPasscode(page, (await signIn(page, server.address)).userId, '2580')
+  await watchScreen(page)
+  await start(page, '/#/pages/index/apps')
+  const field = top(page).getByLabel('隐私密码')
+  await expect(field).toBeFocused()
+
+  const ways = [
+    () => page.goBack(),
+    () => type(page, '/pages/index/planning'),
+    () => page.reload(),
+    () => page.goForward(),
+    () => start(page, '/#/pages/todo/list'),
+  ]
+  for (const way of ways) {
+    await way()
+    await expect(field).toBeVisible()
+    await expect(page).toHaveURL(unlockUrl)
+    expect(await seen(page)).toEqual(['pages/profile/privacy-unlock'])
+  }
+
+  await unlock(page, '258')
+  await expect(top(page).getByRole('alert')).toHaveText('请输入 4 到 6 位隐私密码')
+  await unlock(page, '0')
+  await expect(page).toHaveURL(/todo\/list$/)
+
+  await pocket(page, 10)
+  await expect(page).toHaveURL(/todo\/list$/)
+  await pocket(page, 20)
+  await expect(page).toHaveURL(unlockUrl)
+  await page.keyboard.type('0000')
+  await page.keyboard.press('Enter')
+  await expect(top(page).getByRole('alert')).toHaveText('隐私密码不正确，请重新输入')
+  await expect(field).toHaveValue('')
+  await page.keyboard.type('2580')
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/todo\/list$/)
+})
+
+test('where the lock never opens, it waits for the next page', async ({ page, server }) => {
+  await setPasscode(page, (await signIn(page, server.address)).userId, '123456')
+  await start(page, '/#/pages/public/protocol')
+  await expect(page.getByRole('heading', { name: '用户协议' })).toBeVisible()
+  await type(page, '/pages/index/planning')
+  await expect(page).toHaveURL(unlockUrl)
+  await start(page, '/#/pages/auth/login') // which sends on whoever is signed in
+  await expect(page).toHaveURL(unlockUrl)
+  await unlock(page, '123456')
+  await expect(page).toHaveURL(/index\/schedule$/)
+})
+
+test('a user is asked for no one else’s passcode, not even where the lock was open already', async ({
+  page,
+  context,
+  server,
+}) => {
+  await setPasscode(page, (await signIn(page, server.address)).userId, '2580')
+  await start(page)
+  await expect(page).toHaveURL(unlockUrl)
+
+  const other = await context.newPage()
+  await signIn(other, server.address)
+  await pocket(page, 0)
+  await expect(page).toHaveURL(/index\/schedule$/)
+  await expect(button(page, '日程')).toBeVisible()
+})
