@@ -64,6 +64,6 @@ export function buildCoursePayload(course: Draft<Course>) {
 
 /** Whether a lesson of this day begins now or within so many minutes. */
 export function startsWithin(minutes: number, { startTime }: Course, now: Time) {
-  const wait = minutesBetween(`2000-01-01T${now}`, `2000-01-01T${startTime}`)
+  const wait = minutesBetween(now, startTime)
   return wait >= 0 && wait <= minutes
 }

@@ -82,10 +82,10 @@ export const weekdayOf = (day: Day) => new Date(day).getUTCDay() || 7
 /** The Monday of the week that the day belongs to. */
 export const mondayOf = (day: Day) => addDays(day, 1 - weekdayOf(day))
 
-/** Between two clock times, without regard to zones. */
-const clock = (time: DateTime) => Date.parse(`${time.slice(0, 16)}Z`)
-export const minutesBetween = (from: DateTime, to: DateTime) => (clock(to) - clock(from)) / 60_000
-export const addMinutes = (time: DateTime, count: number): DateTime =>
+/** Clock times of certain days or of any day, without regard to zones. */
+const clock = (time: DateTime | Time) => Date.parse(`${time.includes('T') ? time.slice(0, 16) : `2000-01-01T${time}`}Z`)
+export const minutesBetween = (from: DateTime | Time, to: DateTime | Time) => (clock(to) - clock(from)) / 60_000
+export const addMinutes = (time: DateTime | Time, count: number): DateTime =>
   new Date(clock(time) + count * 60_000).toISOString().slice(0, 19)
 
 /** The same month and day in another year; 29 February is kept on the 28th where there is none. */

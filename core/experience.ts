@@ -32,6 +32,17 @@ export interface UserStats {
   monthPlan: number
   yearPlan: number
 }
+export const noStats: UserStats = {
+  created: 0,
+  completed: 0,
+  pending: 0,
+  schedule: 0,
+  task: 0,
+  repeat: 0,
+  weekPlan: 0,
+  monthPlan: 0,
+  yearPlan: 0,
+}
 
 export function normalizeExperience(value?: unknown): Experience {
   const record = fieldsOf(value)

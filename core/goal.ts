@@ -1,5 +1,17 @@
 import { type DateTime, type Day, toDateString, toDateTimeString } from './date'
-import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, lookUp, parseList, textOf, toNumber } from './value'
+import {
+  cleaned,
+  type Draft,
+  fieldsOf,
+  type Id,
+  idField,
+  idOf,
+  lookUp,
+  parseList,
+  percentOf,
+  textOf,
+  toNumber,
+} from './value'
 
 export interface Goal {
   id: Id
@@ -38,8 +50,7 @@ export const goalCategoryColors = {
   other: '#6366F1',
 } as const
 
-export const goalProgress = (current: number, target: number) =>
-  target > 0 ? Math.min(100, Math.round((current / target) * 100)) : 0
+export const goalProgress = (current: number, target: number) => Math.min(100, percentOf(current, target))
 
 const targetOf = (goal: Draft<Goal>) => toNumber(goal.targetValue ?? goal.targetCount ?? goal.target)
 const currentOf = (goal: Draft<Goal>) => toNumber(goal.currentValue ?? goal.currentCount ?? goal.current)

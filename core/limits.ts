@@ -4,7 +4,7 @@ import type { DataType } from './change'
 import type { Fields } from './value'
 import { textOf } from './value'
 
-interface Limit {
+export interface Limit {
   /** What the field is called on screen. */
   name: string
   longest: number

@@ -34,7 +34,7 @@ export const lunarYearTable: Readonly<Record<number, LunarYear>> = {
   },
   2027: {
     springFestival: '2027-02-06',
-    months: [30, 30, 29, 30, 29, 29, 30, 29, 30, 29, 30, 29],
+    months: [30, 30, 29, 30, 29, 29, 30, 29, 29, 30, 30, 29],
     leapMonthAfter: 0,
   },
 }

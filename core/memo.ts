@@ -39,10 +39,11 @@ export const memoColorNames = {
   purple: '#EDE9FE',
 } as const
 
+const { yellow, blue, green, purple } = memoColorNames
 /** The colours that the list offers to write on. */
-export const memoPalette = ['#FEF3C7', '#DBEAFE', '#D1FAE5', '#FCE7F3', '#EDE9FE', '#FFFFFF'] as const
+export const memoPalette = [yellow, blue, green, '#FCE7F3', purple, '#FFFFFF'] as const
 
-const defaultColor = memoColorNames.yellow
+const defaultColor = yellow
 
 /** The colour that a memo shows. */
 export const memoColor = (color: string): string => lookUp(memoColorNames, color) ?? (color || defaultColor)

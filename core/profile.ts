@@ -1,10 +1,12 @@
 // What the profile says of its user, in words and figures.
-import type { UserStats } from './experience'
+import { noStats, type UserStats } from './experience'
+import { maskMobile } from './session'
 import { hashPasscode, isLockOn, type PrivacyConfig, type ReminderConfig } from './setting'
 import type { Task } from './task'
+import { fieldsOf, textOf } from './value'
 
 export const accountSummary = (mobile: string) =>
-  mobile.length < 7 ? '待绑定手机号与登录密码' : `手机号 ${mobile.slice(0, 3)}****${mobile.slice(-4)}`
+  mobile.length < 7 ? '待绑定手机号与登录密码' : `手机号 ${maskMobile(mobile)}`
 
 const leads: Record<number, string> = { 5: '5分钟前', 10: '10分钟前', 30: '30分钟前', 60: '1小时前' }
 export const reminderSummary = ({ globalEnabled, reminderAdvance }: ReminderConfig) =>
@@ -40,21 +42,22 @@ export function newPasscodeFault(passcode: string, repeated: string) {
   return passcode === repeated ? undefined : '两次输入的密码不一致'
 }
 
-export const completionRate = ({ created, completed }: UserStats) =>
-  created ? Math.round((completed / created) * 100) : 0
+/** By which others are invited: 'QUEN' and six digits. */
+export function buildUserCode(user?: unknown) {
+  const { id, userId, uid, mobile } = fieldsOf(user)
+  const digits = textOf([id, userId, uid, mobile].find(Boolean)).replace(/\D/g, '') || '888888'
+  return `QUEN${digits.slice(-6).padStart(6, '0')}`
+}
 
 /** What the device can count by itself. */
 export function countTasks(tasks: readonly Task[]): UserStats {
   const completed = tasks.filter(task => task.completed).length
   return {
+    ...noStats,
     created: tasks.length,
     completed,
     pending: tasks.length - completed,
-    schedule: 0,
     task: tasks.length,
     repeat: tasks.filter(task => task.repeatType > 0).length,
-    weekPlan: 0,
-    monthPlan: 0,
-    yearPlan: 0,
   }
 }

@@ -33,3 +33,6 @@ export interface User {
 
 /** Mainland mobile numbers: 11 digits, the second of them 3 to 9. */
 export const isMobile = (text: string) => /^1[3-9]\d{9}$/.test(text)
+
+/** "139****9001" */
+export const maskMobile = (mobile: string) => `${mobile.slice(0, 3)}****${mobile.slice(-4)}`

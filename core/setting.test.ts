@@ -1,14 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import {
   buildSettingPayload,
-  buildUserCode,
-  cacheSizeText,
   DEFAULT_PRIVACY_CONFIG,
   DEFAULT_REMINDER_CONFIG,
   hashPasscode,
   isLockDue,
   isLockOn,
-  listClearableKeys,
   mergePrivacyConfig,
   mergeReminderConfig,
   normalizeSetting,
@@ -70,14 +67,6 @@ test('a lock without a passcode locks nothing', () => {
   expect([lock, ...others.map(config => ({ ...lock, ...config }))].map(isLockOn)).toEqual([true, false, false, false])
 })
 
-test.each([
-  [{ id: 42, mobile: '13900139001' }, 'QUEN000042'],
-  [{ id: 0, userId: '', uid: 'u-12345678' }, 'QUEN345678'],
-  [{ mobile: '139-0013-9001' }, 'QUEN139001'],
-  [{ id: 'abc' }, 'QUEN888888'],
-  [undefined, 'QUEN888888'],
-])('the code of %o is %s', (user, code) => expect(buildUserCode(user)).toBe(code))
-
 test('themes have other names too', () => {
   expect([' BLUE ', 'default', 'Violet', 'constructor', '', null].map(normalizeThemeId)).toEqual([
     'ocean',
@@ -86,30 +75,5 @@ test('themes have other names too', () => {
     'constructor',
     'light',
     'light',
-  ])
-})
-
-test('clearing takes only what can be had again', () => {
-  const clearable = ['tallora-todo-cache', 'tallora-memo-store', 'searchHistory', 'tallora_diff_cache']
-  const kept = [
-    'token',
-    'tallora_theme',
-    'tallora-onboarding-store',
-    'tallora-profile-settings-cache',
-    'tallora-local-backup',
-    'tallora_pending_changes',
-    'plugin_config_cache-cleaner',
-    'aside:7:tallora-profile-settings-cache',
-  ]
-  expect(listClearableKeys([...kept, ...clearable])).toEqual(clearable)
-})
-
-test('sizes', () => {
-  expect([0, 12_800, 150_000, 1024 ** 2, 12 * 1024 ** 2].map(cacheSizeText)).toEqual([
-    '0.0KB',
-    '12.5KB',
-    '146KB',
-    '1.00MB',
-    '12.0MB',
   ])
 })

@@ -78,7 +78,7 @@ export const draftOf = (item: ScheduleItem, task?: Task): TaskDraft => ({
   lead: task ? leadOf(task) : onTime.value,
 })
 
-const hourLater = (time: Time) => addMinutes(`2000-01-01T${time}`, 60).slice(11, 16)
+const hourLater = (time: Time) => addMinutes(time, 60).slice(11, 16)
 
 /** The draft with another way to tell its time, and what that needs. */
 export function withTimeMode(draft: TaskDraft, timeMode: TimeMode, today: Day): TaskDraft {

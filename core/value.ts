@@ -67,6 +67,8 @@ export function parseList(value: unknown): string[] {
 /** The way lists travel: joined with commas. A text stays as it is. */
 export const joinList = (value: unknown) => (typeof value === 'string' ? value : parseList(value).join(','))
 
+export const percentOf = (part: number, whole: number) => (whole > 0 ? Math.round((part / whole) * 100) : 0)
+
 /** The order of days and times, which are texts: many times faster than an order by language. */
 export const compareTexts = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 

@@ -1,14 +1,10 @@
 // The account's own page: what can't be undone touches its user alone; and it can be read in every theme.
 import type { Page } from '@playwright/test'
-import { expect, seeToast, signIn, test } from './fixture'
+import { dialog, expect, keep, seeToast, signIn, start, test, top } from './fixture'
 
-const row = (page: Page, name: string) => page.locator('.page:visible').getByRole('button', { name })
-const confirm = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
+const row = (page: Page, name: string) => top(page).getByRole('button', { name })
+const confirm = (page: Page, name: string) => dialog(page).getByRole('button', { name }).click()
 const keys = (page: Page) => page.evaluate(() => Object.keys(localStorage).sort())
-const keep = (page: Page, values: Record<string, unknown>) =>
-  page.evaluate(values => {
-    for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
-  }, values)
 
 test('a user clears this device, and then ends the account', async ({ page, server }) => {
   const { userId } = await signIn(page, server.address)
@@ -20,18 +16,16 @@ test('a user clears this device, and then ends the account', async ({ page, serv
     'tallora-local-backup': '我的',
     tallora_failed_changes: [change],
   })
-  await page.goto('about:blank')
-  await page.goto('/#/pages/user/info')
+  await start(page, '/#/pages/user/info')
 
   await row(page, '清空数据').click()
-  await expect(page.getByRole('dialog')).toContainText('有 1 项改动还没有同步')
+  await expect(dialog(page)).toContainText('有 1 项改动还没有同步')
   await confirm(page, '确定清空')
   await expect(page).toHaveURL(/index\/profile$/)
   expect(await keys(page)).toEqual(expect.arrayContaining([...Object.keys(others), 'tallora_theme', 'token']))
   expect(await keys(page)).not.toContain('tallora-local-backup')
 
-  await page.goto('about:blank')
-  await page.goto('/#/pages/user/info')
+  await start(page, '/#/pages/user/info')
   const refused = { code: 500, msg: '稍后再试', data: null }
   await page.route('**/member/user/delete', route => route.fulfill({ json: refused }))
   const end = async () => {
@@ -62,8 +56,7 @@ test('every theme can be read', async ({ page, server }) => {
   await signIn(page, server.address)
   for (const theme of ['light', 'ocean', 'sakura', 'warm', 'nature', 'dark', 'midnight']) {
     await keep(page, { tallora_theme: theme })
-    await page.goto('about:blank')
-    await page.goto('/#/pages/user/info')
+    await start(page, '/#/pages/user/info')
     const contrasts = await page.locator('.themed').evaluate((root, pairs) => {
       const probe = root.appendChild(document.createElement('i'))
       probe.style.transition = 'none'

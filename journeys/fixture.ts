@@ -54,6 +54,25 @@ export { expect }
 export const top = (page: Page) => page.locator('.page:visible')
 export const button = (page: Page, name: string | RegExp) =>
   top(page).getByRole('button', typeof name === 'string' ? { name, exact: true } : { name })
+export const dialog = (page: Page, name = '') => page.getByRole('dialog', name ? { name } : {})
+/** Entries of a list that are cards, and their titles from top to bottom. */
+export const card = (page: Page, title: string) => top(page).getByRole('article').filter({ hasText: title })
+export const titles = (page: Page) => top(page).getByRole('article').locator('.title').allInnerTexts()
+
+/** Starts the app anew: to go to another of its addresses would leave it running. */
+export async function start(page: Page, address = '/') {
+  await page.goto('about:blank')
+  await page.goto(address)
+}
+/** As whoever types an address while the app runs. */
+export const type = (page: Page, address: string) => page.evaluate(hash => void (location.hash = hash), address)
+/** Puts values into the device's storage, as the app itself writes them. */
+export const keep = (page: Page, values: Record<string, unknown>) =>
+  page.evaluate(values => {
+    for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
+  }, values)
+/** From here on the app opens without a network. */
+export const installed = (page: Page) => page.evaluate(async () => void (await navigator.serviceWorker.ready))
 
 let people = 0
 /** Someone new, signed in on his first tab; `ask` tells what the server holds of him. */
@@ -62,10 +81,8 @@ export async function signIn(page: Page, address: string) {
   const reply = await page.request.post(`${address}/api/member/auth/register`, { data: { mobile, password: '1234' } })
   const { accessToken, refreshToken, expiresTime, userId } = (await reply.json()).data
   await page.goto(address)
-  await page.evaluate(
-    values => Object.entries(values).forEach(([key, value]) => localStorage.setItem(key, JSON.stringify(value))),
-    { token: accessToken, 'refresh-token': refreshToken, 'token-expire-time': expiresTime, 'user-id': userId },
-  )
+  const session = { token: accessToken, 'refresh-token': refreshToken, 'token-expire-time': expiresTime }
+  await keep(page, { ...session, 'user-id': userId })
   await page.reload()
   await expect(page).toHaveURL(/index\/schedule$/)
   const headers = { authorization: `Bearer ${accessToken}` }

@@ -1,6 +1,6 @@
 // What surrounds a framed page: its bar, the shortcut menu, the share sheet, and pages of the web.
 import type { Page } from '@playwright/test'
-import { button, expect, test } from './fixture'
+import { button, expect, start, test, top, type } from './fixture'
 
 test('the shortcut menu leads into the shop, and the bar back from there', async ({ page }) => {
   await page.goto('/#/pages/sync/test')
@@ -11,15 +11,13 @@ test('the shortcut menu leads into the shop, and the bar back from there', async
   await page.goBack()
   await expect(page.getByText('测试日志')).toBeVisible()
   await expect(page.getByRole('dialog')).toBeHidden()
-  await page.evaluate(() => {
-    location.hash = '#/pages/public/webview?url=ftp://example.com'
-  })
+  await type(page, '/pages/public/webview?url=ftp://example.com')
   await expect(page.getByText('这个地址不是网页，无法打开')).toBeVisible()
   await button(page, '快捷菜单').click()
   await expect(page.getByRole('dialog')).toBeVisible()
   await page.goBack()
   await expect(page).toHaveURL(/pages\/sync\/test$/)
-  await expect(page.locator('.page:visible').getByRole('dialog')).toBeHidden()
+  await expect(top(page).getByRole('dialog')).toBeHidden()
 })
 
 /** What pages that share do, or a server's settings: sets a value in a store. */
@@ -59,8 +57,7 @@ test('the share sheet copies a link that opens the app, and makes a poster to ke
   await page.getByRole('button', { name: '保存图片' }).click()
   expect((await saved).suggestedFilename()).toMatch(/\.png$/)
 
-  await page.goto('about:blank')
-  await page.goto(link)
+  await start(page, link)
   await expect(page).toHaveURL(/pages\/auth\/login$/)
 })
 

@@ -4,7 +4,7 @@ import { cp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import process from 'node:process'
-import { button, expect, signIn, startServer, test } from './fixture'
+import { button, expect, installed, keep, signIn, start, startServer, test, type } from './fixture'
 
 /** As after a release: every built script has another name. */
 async function release(dist: string) {
@@ -25,21 +25,19 @@ test('without its server the app opens where the user is signed in; a release sh
   await cp(process.env.DIST ?? 'dist', dist, { recursive: true })
   const server = await startServer(info.outputPath('data'), { dist })
   await signIn(page, server.address)
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await installed(page)
   const unused = connect(Number(new URL(server.address).port)).on('error', () => {}) // browsers keep such too
   await once(unused, 'connect')
   await server.stop()
 
   await page.reload()
   await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')
-  await page.goto('about:blank')
-  await page.goto(`${server.address}/#/pages/public/protocol`) // never opened before
+  await start(page, `${server.address}/#/pages/public/protocol`) // never opened before
   await expect(page.getByRole('heading', { name: '用户协议' })).toBeVisible()
 
   await release(dist)
   const next = await startServer(info.outputPath('data'), { dist, port: new URL(server.address).port })
-  await page.goto('about:blank')
-  await page.goto(server.address)
+  await start(page, server.address)
   await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')
   expect(await page.locator('script[type=module]').getAttribute('src')).toContain('-new.js')
   await next.stop()
@@ -47,7 +45,7 @@ test('without its server the app opens where the user is signed in; a release sh
 
 test('in a tunnel the app opens within seconds, and its pages at once', async ({ page, server }) => {
   await signIn(page, server.address)
-  await page.evaluate(() => localStorage.setItem('token-expire-time', '1'))
+  await keep(page, { 'token-expire-time': 1 })
   await page.route('**/api/**', () => {}) // nobody answers
   await page.goto('about:blank')
   await page.clock.install()
@@ -58,8 +56,6 @@ test('in a tunnel the app opens within seconds, and its pages at once', async ({
   await page.clock.runFor(3000)
   await expect(page).toHaveURL(/index\/schedule$/)
   // the clock stands still: a page that waits for anything never opens
-  await page.evaluate(() => {
-    location.hash = '#/pages/index/user'
-  })
+  await type(page, '/pages/index/user')
   await expect(page).toHaveURL(/index\/profile$/)
 })

@@ -1,17 +1,14 @@
 // Notes taken on the way, with and without a network.
 import type { Page } from '@playwright/test'
-import { button, expect, seeToast, signIn, test, top } from './fixture'
+import { button, card, dialog, expect, installed, seeToast, signIn, test, titles, top, type } from './fixture'
 
-const card = (page: Page, title: string) => top(page).getByRole('article').filter({ hasText: title })
-const titles = (page: Page) => top(page).getByRole('article').locator('.title').allInnerTexts()
-const sheet = (page: Page) => page.getByRole('dialog')
-const open = (page: Page, route: string) => page.evaluate(hash => void (location.hash = hash), `#/pages/memo/${route}`)
+const open = (page: Page, route: string) => type(page, `/pages/memo/${route}`)
 
 async function write(page: Page, title: string, content = '') {
-  await sheet(page).getByPlaceholder('标题').fill(title)
-  await sheet(page).getByPlaceholder('备忘内容...').fill(content)
-  await sheet(page).getByRole('button', { name: '完成' }).dblclick()
-  await expect(sheet(page)).toBeHidden()
+  await dialog(page).getByPlaceholder('标题').fill(title)
+  await dialog(page).getByPlaceholder('备忘内容...').fill(content)
+  await dialog(page).getByRole('button', { name: '完成' }).dblclick()
+  await expect(dialog(page)).toBeHidden()
 }
 
 test('memos are written, found, pinned, coloured and deleted, half of it in a tunnel', async ({
@@ -20,7 +17,7 @@ test('memos are written, found, pinned, coloured and deleted, half of it in a tu
   context,
 }) => {
   const { ask } = await signIn(page, server.address)
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await installed(page)
   await open(page, 'list')
   for (const [title, content] of [
     ['旧的', ''],
@@ -32,7 +29,7 @@ test('memos are written, found, pinned, coloured and deleted, half of it in a tu
 
   await context.setOffline(true)
   await button(page, '新建备忘录').click()
-  await sheet(page).getByRole('button', { name: '颜色2' }).click()
+  await dialog(page).getByRole('button', { name: '颜色2' }).click()
   await write(page, '', '写信')
   await expect(card(page, '无标题')).toContainText('待同步')
   await card(page, '会议').getByRole('button', { name: '置顶' }).click()

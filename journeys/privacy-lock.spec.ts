@@ -1,21 +1,13 @@
 // Whoever takes up the phone of a user with a passcode gives it first, whatever way he tries.
 import type { Page } from '@playwright/test'
 import { hashPasscode } from '../core/setting'
-import { button, expect, signIn, test, top } from './fixture'
+import { button, expect, keep, signIn, start, test, top, type } from './fixture'
 
 const unlockUrl = /profile\/privacy-unlock/
-const type = (page: Page, address: string) => page.evaluate(hash => void (location.hash = hash), address)
 
 async function setPasscode(page: Page, userId: number, passcode: string) {
   const privacyConfig = { enabled: true, passcodeHash: hashPasscode(passcode) }
-  await page.evaluate(settings => localStorage.setItem('tallora-profile-settings-cache', JSON.stringify(settings)), {
-    userId,
-    privacyConfig,
-  })
-}
-async function start(page: Page, address = '/') {
-  await page.goto('about:blank')
-  await page.goto(address)
+  await keep(page, { 'tallora-profile-settings-cache': { userId, privacyConfig } })
 }
 async function unlock(page: Page, passcode: string) {
   for (const digit of passcode) await top(page).getByRole('button', { name: digit, exact: true }).click()

@@ -1,8 +1,7 @@
 // A profile made one's own, and locked.
 import type { Page } from '@playwright/test'
-import { button, expect, seeToast, signIn, test, top } from './fixture'
+import { button, dialog, expect, installed, keep, seeToast, signIn, test, top } from './fixture'
 
-const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 const row = (page: Page, title: string) => top(page).getByRole('button', { name: new RegExp(`^${title}`) })
 const avatar = (page: Page) => button(page, '更换头像').locator('img')
 async function close(page: Page, name: string) {
@@ -68,7 +67,7 @@ test('what a user makes of his profile is there after a restart, and when he sig
   await page.getByRole('button', { name: '确定' }).click()
   await expect(page).toHaveURL(/auth\/login$/)
   await button(page, '更多登录方式').click()
-  await page.getByRole('dialog').getByRole('button', { name: '密码登录' }).click()
+  await dialog(page).getByRole('button', { name: '密码登录' }).click()
   await top(page).getByLabel('手机号', { exact: true }).fill(mobile)
   await top(page).getByLabel('密码', { exact: true }).fill('1234')
   await top(page).getByRole('checkbox').check()
@@ -85,7 +84,7 @@ test('without a network nothing pretends to be saved, and what waits for one sur
   const { ask } = await signIn(page, server.address)
   await button(page, '我的').click()
   await expect(row(page, '隐私密码')).toContainText('未开启')
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await installed(page)
   await context.setOffline(true)
 
   await button(page, '常用设置').click()
@@ -105,7 +104,7 @@ test('without a network nothing pretends to be saved, and what waits for one sur
   await dialog(page, '日程').getByRole('button', { name: '保存' }).click()
   await seeToast(page, '创建成功')
   await button(page, '我的').click()
-  await page.evaluate(() => localStorage.setItem('tallora-memo-cache', '"x"'))
+  await keep(page, { 'tallora-memo-cache': 'x' })
   await row(page, '清除缓存').click()
   await page.getByRole('button', { name: '立即清理' }).click()
   await seeToast(page, '缓存已全部清除')

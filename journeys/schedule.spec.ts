@@ -1,11 +1,8 @@
 // A week planned by thumb, half of it in a tunnel.
 import type { Locator, Page } from '@playwright/test'
-import { button, expect, seeToast, signIn, test, top } from './fixture'
+import { button, card, dialog, expect, installed, seeToast, signIn, test, titles, top } from './fixture'
 
-const card = (page: Page, title: string) => top(page).getByRole('article').filter({ hasText: title })
-const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 const within = (place: Locator, name: string) => place.getByRole('button', { name, exact: true })
-const titles = (page: Page) => top(page).getByRole('article').locator('.title').allInnerTexts()
 
 /** Pulls a card to the left, as a finger does. */
 async function swipe(page: Page, title: string) {
@@ -24,7 +21,7 @@ test('what is planned without a network survives a reload and reaches the server
   context,
 }) => {
   const { ask } = await signIn(page, server.address)
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await installed(page)
   const add = async (title: string, fill?: () => Promise<void>) => {
     await button(page, '新建日程').click()
     await dialog(page, '日程').getByLabel('标题').fill(title)
@@ -85,8 +82,7 @@ test('courses stand among the tasks; several entries are done at once, and sorte
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? ''))
   const make = (kind: string, data: object) =>
     page.request.post(`/api/tallora/${kind}/create`, { data, headers: { authorization: `Bearer ${token}` } })
-  const weekDay = new Date().getDay() || 7
-  await make('schedule', { courseName: '高等数学', weekDay, startTime: '08:00:00' })
+  await make('schedule', { courseName: '高等数学', weekDay: 1, startTime: '08:00:00' })
   for (const title of ['乙', '甲']) await make('task', { title, dueDate: '2026-01-05T18:30:00' })
   await page.reload()
   await expect.poll(() => titles(page)).toEqual(['甲', '乙', '高等数学'])
@@ -100,8 +96,7 @@ test('courses stand among the tasks; several entries are done at once, and sorte
   await within(dialog(page, '排序方式'), '自由排序 长按可拖拽调整顺序').click()
   await top(page).getByRole('button', { name: '移动乙' }).press('ArrowUp')
   await button(page, '完成').click()
-  const order = await titles(page)
-  expect(order).toEqual(['高等数学', '乙', '甲'])
+  await expect.poll(() => titles(page)).toEqual(['高等数学', '乙', '甲'])
 
   await button(page, '更多操作').click()
   await within(dialog(page, '更多操作'), '☑ 批量编辑').click()

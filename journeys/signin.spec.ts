@@ -2,11 +2,11 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { button, expect, seeToast, test, top } from './fixture'
+import { button, dialog, expect, keep, seeToast, test, top } from './fixture'
 
 async function choose(page: Page, way: string) {
   await button(page, '更多登录方式').click()
-  await page.getByRole('dialog').getByRole('button', { name: way }).click()
+  await dialog(page).getByRole('button', { name: way }).click()
 }
 async function fill(page: Page, fields: Record<string, string>) {
   for (const [label, text] of Object.entries(fields)) await top(page).getByLabel(label, { exact: true }).fill(text)
@@ -40,7 +40,7 @@ test('a user registers, stays signed in after a reload, signs out and in again',
   await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')
 
   const token = () => page.evaluate(() => localStorage.getItem('token'))
-  await page.evaluate(() => localStorage.setItem('token', '"run out"'))
+  await keep(page, { token: 'run out' })
   await button(page, '规划').click()
   await expect.poll(token).not.toBe('"run out"')
   await expect(page).toHaveURL(/index\/planning$/)
@@ -92,7 +92,7 @@ test('whoever signs in next finds nothing of the one before, in any window', asy
   const backup = (window: Page) => window.evaluate(() => localStorage.getItem('tallora-local-backup')?.length)
   await signIn(page, '13900139003')
   // more than half of what a browser keeps
-  await page.evaluate(() => localStorage.setItem('tallora-local-backup', `"${'x'.repeat(3_000_000)}"`))
+  await keep(page, { 'tallora-local-backup': 'x'.repeat(3_000_000) })
   await button(page, '规划').click()
 
   const other = await context.newPage()

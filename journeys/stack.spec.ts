@@ -1,6 +1,6 @@
 // The phone's page stack, as a person and the app above it use it.
 import type { Page } from '@playwright/test'
-import { top } from './fixture'
+import { start, top, type } from './fixture'
 import { expect, test } from './phone/fixture'
 
 const input = (page: Page) => top(page).getByLabel('文字')
@@ -14,7 +14,6 @@ async function expectOpen(page: Page, ...names: string[]) {
 }
 /** What the pages reported since the last question. */
 const log = (page: Page) => page.evaluate(() => phone.log.splice(0))
-const type = (page: Page, address: string) => page.evaluate(hash => void (location.hash = hash), address)
 
 test('pages open on top of one another, the lower ones stay as they were left', async ({ page }) => {
   await page.goto('/')
@@ -82,8 +81,7 @@ test('a page that was left is closed, whatever opens at once after it', async ({
 test('the browser: back, forward, reload, links from outside', async ({ page }) => {
   await page.goto('/#/pages/no/such-page')
   await expectOpen(page, 'index/entry')
-  await page.goto('about:blank')
-  await page.goto('/#/pages/memo/list')
+  await start(page, '/#/pages/memo/list')
   await page.evaluate(() => phone.push('/pages/memo/detail'))
   await page.goBack()
   await expectOpen(page, 'memo/list')
@@ -129,8 +127,7 @@ test('a query arrives whole', async ({ page }) => {
   await page.reload()
   await top(page).locator('h1').waitFor()
   expect(await opened()).toEqual(whole)
-  await page.goto('about:blank')
-  await page.goto(`/#${address}`)
+  await start(page, `/#${address}`)
   await top(page).locator('h1').waitFor()
   expect(await opened()).toEqual(whole)
 })
@@ -336,8 +333,7 @@ test('a page that cannot be downloaded', async ({ page, site }) => {
   await expect(top(page).locator('h1')).toHaveText('来晚了')
 
   // gone with a new release: the app starts afresh and opens the page
-  await page.goto('about:blank')
-  await page.goto('/#/pages/memo/list')
+  await start(page, '/#/pages/memo/list')
   await top(page).locator('h1').waitFor()
   site.release('late-')
   await page.evaluate(() => void phone.push('/pages/memo/late'))

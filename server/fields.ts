@@ -1,5 +1,6 @@
 // What may be sent and kept: each field has a type and limits, and refuses what doesn't fit.
 import type { DateTime, Day, Time } from '#core/date'
+import type { Limit } from '#core/limits'
 import { fieldsOf, isRecord, lookUp, textOf } from '#core/value'
 import { localTime } from './owner'
 import type { AnyRecords } from './records'
@@ -74,10 +75,13 @@ export const words = (longest: number) => {
   const joined = text(longest)
   return new Field<string>(
     'TEXT',
-    (value, zone) => joined.read(Array.isArray(value) ? value.join(',') : value, zone),
+    (value, zone, label) => joined.named(label).read(Array.isArray(value) ? value.join(',') : value, zone),
     '',
   )
 }
+
+/** A text, or words, with the name and the limit that the app knows too (core/limits.ts). */
+export const limited = ({ name, longest }: Limit, field = text) => field(longest).named(name)
 
 function numberOf(value: unknown) {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value

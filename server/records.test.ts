@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { Db, sql } from './database'
-import { dateTime, day, flag, id, list, number, oneOf, record, text, whole } from './fields'
+import { dateTime, day, flag, id, list, number, oneOf, record, text, whole, words } from './fields'
 import { ownerOf } from './owner'
 import { kinds, type Row, records, restore, trash } from './records'
 import { routes } from './routes'
@@ -13,6 +13,7 @@ const fields = {
   state: oneOf(0, 1, 2),
   isPinned: flag,
   due: day,
+  marks: words(5).named('标签'),
   score: whole.locked,
   parts: list(record({ name: text(5), done: flag }), 2).named('部件'),
 }
@@ -81,6 +82,7 @@ test.each([
   [{}, '请填写标题'],
   [{ title: ' ' }, '请填写标题'],
   [{ title: '12345678901' }, '标题最多 10 个字'],
+  [{ title: 'a', marks: ['一二三', '四五'] }, '标签最多 5 个字'],
   [{ title: 'a', state: 3 }, '内容不正确'],
   [{ title: 'a', price: 'x' }, '内容不正确'],
   [{ title: 'a', due: '2026-02-30' }, '内容不正确'],

@@ -1,5 +1,6 @@
 // For tests: a server with nothing in it, and people who are signed in there.
 import { afterAll } from 'vitest'
+import { formatRuleData, type RuleAction } from '#core/automationRule'
 import type { Session } from '#core/session'
 import type { Envelope } from '#core/value'
 import { createServer } from './app'
@@ -21,6 +22,13 @@ export const callerOf =
     if (reply.statusCode !== 200) throw new Error(`${route}: status ${reply.statusCode}`)
     return reply.json<Envelope<T>>()
   }
+
+/** An automation rule of this user's; `run` sets it off. */
+export async function ruleOf(user: ReturnType<typeof callerOf>, trigger: string, ...actions: RuleAction[]) {
+  const body = formatRuleData({ name: '规则', trigger, actions, triggerConfig: {} })
+  const { data: ruleId } = await user<number>('POST /tallora/automation-rule/create', body)
+  return { ruleId, run: () => user('POST /tallora/automation-rule/trigger', { ruleId }) }
+}
 
 export async function startServer(settings: Partial<Parameters<typeof createServer>[0]> = {}) {
   const app = await createServer({ dataDir: ':memory:', ...settings })

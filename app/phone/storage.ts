@@ -1,5 +1,5 @@
 // Device storage: synchronous, values keep their type, and what can be fetched again gives way to what can't.
-import { PROTECTED_STORAGE_KEYS } from '#core/setting'
+import { PROTECTED_STORAGE_KEYS } from '#core/storage-keys'
 
 function memory(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'> {
   const items = new Map<string, string>()

@@ -1,21 +1,12 @@
 // Courses without a network, and what automation rules do to the list of tasks.
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Id } from '#core/value'
-import { storage } from '@/phone/storage'
-import { closeApp, openApp, startWorld } from './device'
+import { startWorld } from './device'
 
-const { server, line, person } = await startWorld()
-afterAll(() => server.close())
-const open = () => openApp(() => line.network)
-
-beforeEach(() => {
-  closeApp()
-  storage.keys().forEach(storage.remove)
-  Object.assign(line, { network: 'wifi', log: [] })
-})
+const { line, person, open } = await startWorld()
 
 test('a course made without a network is there at once, and under each of its names', async () => {
-  const user = await person('13800000001')
+  const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
   const { useScheduleStore } = await import('@/marlo/store/schedule')
@@ -39,7 +30,7 @@ test('a course made without a network is there at once, and under each of its na
 })
 
 test('what rules did to a ticked task is known here before its next edit', async () => {
-  const user = await person('13800000002')
+  const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
   const { automationService } = await import('@/marlo/service/automation')

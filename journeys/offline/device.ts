@@ -1,5 +1,5 @@
 // A phone with the real app on it, without its screen, and a line to a real server that can fail in every way.
-import { vi } from 'vitest'
+import { afterAll, beforeEach, vi } from 'vitest'
 import type { Session } from '#core/session'
 import { isCache, storage } from '@/phone/storage'
 import { createServer } from '../../server/app'
@@ -13,18 +13,27 @@ export type Fate =
 
 export const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 
+const goodLine = () => ({
+  network: 'wifi',
+  /** Decides over each call; asked again for every repetition. */
+  fate: (_call: string): Fate => 'arrives',
+  /** Milliseconds, or until something has happened. */
+  delay: (_call: string): number | Promise<void> => 0,
+  log: [] as string[],
+})
+
+/** One server for a file's tests; each of them begins with an empty phone and a line that works. */
 export async function startWorld() {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   vi.spyOn(console, 'debug').mockImplementation(() => {})
   const server = await createServer({ dataDir: ':memory:' })
-  const line = {
-    network: 'wifi',
-    /** Decides over each call; asked again for every repetition. */
-    fate: (_call: string): Fate => 'arrives',
-    /** Milliseconds, or until something has happened. */
-    delay: (_call: string): number | Promise<void> => 0,
-    log: [] as string[],
-  }
+  afterAll(() => server.close())
+  const line = goodLine()
+  beforeEach(() => {
+    closeApp()
+    storage.keys().forEach(storage.remove)
+    Object.assign(line, goodLine())
+  })
 
   vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
     const call = `${init.method} ${url.replace('/api', '')}`
@@ -48,7 +57,12 @@ export async function startWorld() {
     return new Response(reply.body, { status: reply.statusCode })
   })
 
-  return { server, line, person: (mobile: string) => register(server, mobile) }
+  let people = 0
+  return {
+    line,
+    person: () => register(server, String(13_900_000_000 + people++)),
+    open: () => openApp(() => line.network),
+  }
 }
 
 /** Someone with an account, and what the server holds of his. */
@@ -73,7 +87,7 @@ async function register(server: Server, mobile: string) {
 
 const leaving = new Set<() => void>()
 /** Puts the app away, as a phone does: it hears of it, and then it is gone. */
-export function closeApp() {
+function closeApp() {
   leaving.forEach(leave => leave())
   leaving.clear()
   vi.resetModules()
@@ -83,7 +97,7 @@ export function closeApp() {
  * Starts the app anew: what was in memory is gone, what the device keeps is there. Other stores than the tasks' are
  * imported after it, `(await import('@/marlo/store/goal')).useGoalStore()`: one imported before belongs to the old run.
  */
-export async function openApp(network: () => string) {
+async function openApp(network: () => string) {
   closeApp()
   const told: string[] = []
   const listeners = new Set<(type: string) => void>()

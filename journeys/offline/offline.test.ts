@@ -1,17 +1,13 @@
 // What a user does reaches the server once, in order, whatever happens to the line between them.
 import process from 'node:process'
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { toDateString } from '#core/date'
 import type { Id } from '#core/value'
 import { storage } from '@/phone/storage'
-import { closeApp, openApp, pause, startWorld } from './device'
+import { pause, startWorld } from './device'
 
-const { server, line, person } = await startWorld()
-afterAll(() => server.close())
+const { line, person, open } = await startWorld()
 
-let people = 0
-const someone = () => person(String(13_900_000_000 + people++))
-const open = () => openApp(() => line.network)
 /** Holds a call on its way until the test goes on. */
 function hold(...calls: string[]) {
   let release = () => {}
@@ -25,14 +21,8 @@ const isUnderway = (call: string) =>
   vi.waitFor(() => expect(line.log.join()).toContain(call), { interval: 1, timeout: 30_000 })
 const titles = (tasks: { title: string }[]) => tasks.map(task => task.title).sort()
 
-beforeEach(() => {
-  closeApp()
-  storage.keys().forEach(storage.remove)
-  Object.assign(line, { network: 'wifi', fate: () => 'arrives', delay: () => 0, log: [] })
-})
-
 test('a day in a tunnel: written, ticked, deleted, reopened, edited, and all of it arrives once', async () => {
-  const user = await someone()
+  const user = await person()
   let app = await open()
   app.signIn(await user.signIn())
   const [first, second, third] = await Promise.all(
@@ -65,7 +55,7 @@ test('a day in a tunnel: written, ticked, deleted, reopened, edited, and all of 
 })
 
 test('a lost answer is no failure, and the repetition counts once', async () => {
-  const user = await someone()
+  const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
   line.fate = call => (call.includes('/task/create') ? 'loses its answer' : 'arrives')
@@ -79,7 +69,7 @@ test('a lost answer is no failure, and the repetition counts once', async () => 
 })
 
 test('what is on its way when the app is closed arrives all the same', async () => {
-  const user = await someone()
+  const user = await person()
   let app = await open()
   app.signIn(await user.signIn())
   line.fate = call => (call.includes('/task/create') ? 'hangs' : 'arrives')
@@ -92,7 +82,7 @@ test('what is on its way when the app is closed arrives all the same', async () 
 })
 
 test('an older text never lands on a newer one', async () => {
-  const user = await someone()
+  const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
   const task = await app.todo().createTask({ title: '一' })
@@ -114,7 +104,7 @@ test('an older text never lands on a newer one', async () => {
 })
 
 test('a list that was asked for before the queue was sent is asked for again', async () => {
-  const user = await someone()
+  const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
   line.network = 'none'
@@ -127,7 +117,7 @@ test('a list that was asked for before the queue was sent is asked for again', a
 })
 
 test('a record can be read and written under each of its names and ids, also where nobody answers', async () => {
-  const user = await someone()
+  const user = await person()
   let app = await open()
   app.signIn(await user.signIn())
   const course = await app.todo().createTask({ title: '游泳', repeatType: 2, repeatWeekdays: [1], priority: 3 })
@@ -154,7 +144,7 @@ test('a record can be read and written under each of its names and ids, also whe
 })
 
 test('a record written before the list is loaded joins what the device holds', async () => {
-  const user = await someone()
+  const user = await person()
   let app = await open()
   app.signIn(await user.signIn())
   const first = await app.todo().createTask({ title: '浇花' })
@@ -176,7 +166,7 @@ test('a record written before the list is loaded joins what the device holds', a
 
 test('a record that is read anew is new in the list too', async () => {
   const app = await open()
-  app.signIn(await (await someone()).signIn())
+  app.signIn(await (await person()).signIn())
   const task = await app.todo().createTask({ title: '一' })
   await app.api.updateTask({ id: task?.id, title: '二' })
   await app.todo().fetchTaskDetail(task?.id as Id)
@@ -184,7 +174,7 @@ test('a record that is read anew is new in the list too', async () => {
 })
 
 test('what was done on a day without a network belongs to that day', async () => {
-  const user = await someone()
+  const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
   const task = await app.todo().createTask({ title: '浇花' })
@@ -201,7 +191,7 @@ test('what was done on a day without a network belongs to that day', async () =>
 })
 
 test('what the server refuses stays to be seen and mended, and holds up nothing else', async () => {
-  const user = await someone()
+  const user = await person()
   let app = await open()
   app.signIn(await user.signIn())
   line.network = 'none'
@@ -235,7 +225,7 @@ test('what the server refuses stays to be seen and mended, and holds up nothing 
 })
 
 test('nothing is sent in the name of someone else', async () => {
-  const [one, other] = [await someone(), await someone()]
+  const [one, other] = [await person(), await person()]
   const app = await open()
   app.signIn(await one.signIn())
   line.network = 'none'
@@ -258,7 +248,7 @@ test('nothing is sent in the name of someone else', async () => {
 })
 
 test('writes that end when someone else has signed in are neither lost nor his to see', async () => {
-  const [one, other] = [await someone(), await someone()]
+  const [one, other] = [await person(), await person()]
   const next = await other.signIn()
   let app = await open()
   app.signIn(await one.signIn())
@@ -289,7 +279,7 @@ test('writes that end when someone else has signed in are neither lost nor his t
 })
 
 test('who signs out while his changes are sent is not asked to sign in, and sends the rest later', async () => {
-  const user = await someone()
+  const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
   line.network = 'none'
@@ -311,7 +301,7 @@ test('who signs out while his changes are sent is not asked to sign in, and send
 })
 
 test('a full device says so, and still sends what it has', async () => {
-  const user = await someone()
+  const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
   line.network = 'none'
@@ -337,7 +327,7 @@ test('a full device says so, and still sends what it has', async () => {
 
 test('neither a clock that is put back nor another window keeps changes waiting', async () => {
   const app = await open()
-  app.signIn(await (await someone()).signIn())
+  app.signIn(await (await person()).signIn())
   vi.useFakeTimers({ toFake: ['Date', 'performance'] })
   try {
     line.fate = () => 'is lost'
@@ -358,7 +348,7 @@ test('neither a clock that is put back nor another window keeps changes waiting'
 })
 
 test('what pages send directly waits under the same rules', async () => {
-  const user = await someone()
+  const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
   const task = await app.todo().createTask({ title: '一' })
@@ -404,7 +394,7 @@ test('what pages send directly waits under the same rules', async () => {
 })
 
 test('a thousand waiting changes start and grow without a pause', async () => {
-  const user = await someone()
+  const user = await person()
   let app = await open()
   app.signIn(await user.signIn())
   line.network = 'none'
@@ -445,7 +435,7 @@ function chances(seed: number) {
 
 test.each([1, 2, 3, 4, 5, 6, 7, 8])('a day of chance, number %i', async seed => {
   const pick = chances(seed * 7919)
-  const user = await someone()
+  const user = await person()
   let app = await open()
   app.signIn(await user.signIn())
   const wanted = new Map<Id, { title: string; status: number }>()

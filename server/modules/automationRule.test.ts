@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { formatRuleData, parseRuleData, type RuleAction } from '#core/automationRule'
+import { parseRuleData, type RuleAction } from '#core/automationRule'
 import type { Fields } from '#core/value'
 import { action, actions } from '../actions'
 import { refuse } from '../refusal'
-import { startServer } from '../testing'
+import { ruleOf, startServer } from '../testing'
 import { tasks } from './task'
 
 let now = Date.parse('2027-01-01T01:00:00Z')
@@ -21,11 +21,6 @@ action(failing.type, {}, user => {
   refuse('做不到')
 })
 
-async function rule(user: Person, trigger: string, ...actions: RuleAction[]) {
-  const body = formatRuleData({ name: '规则', trigger, actions, triggerConfig: {} })
-  const { data: ruleId } = await user<number>('POST /tallora/automation-rule/create', body)
-  return { ruleId, run: () => user('POST /tallora/automation-rule/trigger', { ruleId }) }
-}
 const rulesOf = async (user: Person) =>
   (await user<unknown[]>('GET /tallora/automation-rule/list')).data.map(parseRuleData)
 const task = async (user: Person, title: string, tags = '') =>
@@ -36,7 +31,7 @@ const listOf = async (user: Person, field: string) =>
 test('a rule does what can be done of it, and counts that', async () => {
   const user = await person()
   const done = [createTask({ title: '写总结', priority: 'high' }), createTask({ title: '归档' })]
-  const { run } = await rule(user, 'task_completed', missing, failing, ...done)
+  const { run } = await ruleOf(user, 'task_completed', missing, failing, ...done)
   const made = { actions: [missing, failing, ...done], triggerConfig: {}, isEnabled: true, triggerCount: 0 }
   expect(await rulesOf(user)).toMatchObject([{ ...made, lastTriggered: '' }])
   expect((await run()).code).toBe(0)
@@ -58,7 +53,7 @@ test('a rule of which nothing can be done says why, and counts nothing', async (
     ['规则里没有可以执行的动作'],
   ]
   for (const [reason, ...actions] of refusals) {
-    const { run } = await rule(user, 'task_completed', ...actions)
+    const { run } = await ruleOf(user, 'task_completed', ...actions)
     expect((await run()).msg).toBe(reason)
   }
   expect((await rulesOf(user)).filter(({ triggerCount }) => triggerCount)).toEqual([])
@@ -66,7 +61,7 @@ test('a rule of which nothing can be done says why, and counts nothing', async (
 
 test('a rule runs for its owner alone, and while it is enabled', async () => {
   const [user, other] = [await person(), await person()]
-  const { ruleId, run } = await rule(user, 'task_created', createTask({ title: '归档' }))
+  const { ruleId, run } = await ruleOf(user, 'task_created', createTask({ title: '归档' }))
   expect((await other('POST /tallora/automation-rule/trigger', { ruleId })).msg).toBe('记录不存在或已删除')
   await user(`PUT /tallora/automation-rule/enable?id=${ruleId}&enabled=false`)
   expect((await run()).msg).toBe('规则已停用')
@@ -78,11 +73,11 @@ test('a tag goes to what the user did, not to what another rule made of it', asy
   const user = await person()
   const [milk, letter] = [await task(user, '牛奶', '家'), await task(user, '写信')]
   for (const action of [createTask({ title: '复盘' }), addTag('新')])
-    await (await rule(user, 'task_created', action)).run()
+    await (await ruleOf(user, 'task_created', action)).run()
   await user(`PUT /tallora/task/status?id=${letter}&status=2`)
   now += 60_000
   await user('PUT /tallora/task/batch-complete', [milk, await task(user, '面包')])
-  await (await rule(user, 'task_completed', addTag('完成', '家'))).run()
+  await (await ruleOf(user, 'task_completed', addTag('完成', '家'))).run()
   expect(await listOf(user, 'tags')).toEqual([
     ['面包', '完成,家'],
     ['复盘', ''],

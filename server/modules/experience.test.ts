@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { noStats } from '#core/experience'
 import { taskStatus } from '#core/task'
 import { startServer } from '../testing'
 
@@ -33,8 +34,7 @@ test("ten points count on each of the user's days, and there is none to take fro
 test("the figures count the user's own records", async () => {
   const [user, other] = [await person(), await person()]
   const figures = async () => (await user('GET /tallora/user/stats')).data
-  const names = ['created', 'completed', 'pending', 'schedule', 'task', 'repeat', 'weekPlan', 'monthPlan', 'yearPlan']
-  expect(await figures()).toEqual(Object.fromEntries(names.map(name => [name, 0])))
+  expect(await figures()).toEqual(noStats)
 
   await other('POST /tallora/task/create', { title: '别人的' })
   for (const task of [{ status: taskStatus.done }, { status: taskStatus.doing, repeatType: 2 }, {}])

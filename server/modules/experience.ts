@@ -1,4 +1,4 @@
-import { type Experience, gainXp, loseXp, onDay, type UserStats } from '#core/experience'
+import { type Experience, gainXp, loseXp, normalizeExperience, noStats, onDay } from '#core/experience'
 import { text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { kinds, type Row, records } from '../records'
@@ -17,30 +17,17 @@ const experiences = records('experience', fields)
 
 /** Clients know the figures by either of two names. */
 function about(user: Owner, experience: Experience) {
-  const { level, xp, dailyXpEarned, lastEarnDate, totalCompleted, totalOverdue } = onDay(experience, user.today)
+  const figures = normalizeExperience(onDay(experience, user.today))
   return {
-    ...{ level, xp, dailyXpEarned, lastEarnDate, totalCompleted, totalOverdue },
-    experiencePoints: xp,
-    dailyExperience: dailyXpEarned,
-    tasksCompleted: totalCompleted,
-    tasksOverdue: totalOverdue,
+    ...figures,
+    experiencePoints: figures.xp,
+    dailyExperience: figures.dailyXpEarned,
+    tasksCompleted: figures.totalCompleted,
+    tasksOverdue: figures.totalOverdue,
   }
 }
 
 const save = (user: Owner, changed: Row<typeof fields>) => about(user, experiences.update(user, changed.id, changed))
-
-/** What no kind counts yet is 0. */
-const noStats: UserStats = {
-  created: 0,
-  completed: 0,
-  pending: 0,
-  schedule: 0,
-  task: 0,
-  repeat: 0,
-  weekPlan: 0,
-  monthPlan: 0,
-  yearPlan: 0,
-}
 
 export default routes('/tallora/user', {
   'GET /experience': { run: ({ user }) => about(user, experiences.own(user)) },
@@ -51,6 +38,7 @@ export default routes('/tallora/user', {
     run: ({ user }) => save(user, loseXp(experiences.own(user)) ?? refuse('没有可以扣除的经验值')),
   },
   'GET /stats': {
+    // what no kind counts yet is 0
     run: ({ user }) => Object.assign({ ...noStats }, ...[...kinds.values()].map(kind => kind.figures(user))),
   },
 })

@@ -1,6 +1,6 @@
 import { textLimits } from '#core/limits'
 import { action } from '../actions'
-import { flag, text, whole, words } from '../fields'
+import { flag, limited, text, whole, words } from '../fields'
 import { records } from '../records'
 import { routes } from '../routes'
 
@@ -9,12 +9,12 @@ const { title, content, tags } = textLimits.memo
 const memos = records(
   'memo',
   {
-    title: text(title.longest).named(title.name),
-    content: text(content.longest).named(content.name),
+    title: limited(title),
+    content: limited(content),
     category: text(50).or('default').named('分类'),
     color: text(20).named('颜色'),
     isPinned: flag,
-    tags: words(tags.longest).named(tags.name),
+    tags: limited(tags, words),
     sortOrder: whole,
   },
   { filters: ['category'], search: { title: ['title'] }, trash: 2, title: memo => memo.title || memo.content },

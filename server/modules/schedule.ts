@@ -1,5 +1,5 @@
 import { textLimits } from '#core/limits'
-import { text, time, whole, within } from '../fields'
+import { limited, text, time, whole, within } from '../fields'
 import { records } from '../records'
 import { routes } from '../routes'
 
@@ -9,14 +9,14 @@ const { courseName, teacher, classroom, remark } = textLimits.schedule
 const courses = records(
   'schedule',
   {
-    courseName: text(courseName.longest).named(courseName.name).required,
-    teacher: text(teacher.longest).named(teacher.name),
-    classroom: text(classroom.longest).named(classroom.name),
+    courseName: limited(courseName).required,
+    teacher: limited(teacher),
+    classroom: limited(classroom),
     weekDay: within(1, 7).named('星期'),
     startTime: time.named('开始时间'),
     endTime: time.named('结束时间'),
     color: text(20).named('颜色'),
-    remark: text(remark.longest).named(remark.name),
+    remark: limited(remark),
     sortOrder: whole,
   },
   { trash: 6, title: course => course.courseName, counts: { schedule: {} } },

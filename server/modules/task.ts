@@ -3,7 +3,7 @@ import { taskRepeat, taskStatus } from '#core/task'
 import { parseList } from '#core/value'
 import { action } from '../actions'
 import { sql } from '../database'
-import { dateTime, flag, id, list, oneOf, record, text, whole, within, words } from '../fields'
+import { dateTime, flag, id, limited, list, oneOf, record, text, whole, within, words } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
@@ -15,10 +15,10 @@ const status = oneOf(0, 1, 2, 3).named('状态')
 
 /** What a template says about the tasks that are made from it, too. */
 export const plan = {
-  title: text(title.longest).named(title.name).required,
-  description: text(description.longest).named(description.name),
+  title: limited(title).required,
+  description: limited(description),
   priority: within(1, 4).named('优先级'),
-  tags: words(tags.longest).named(tags.name),
+  tags: limited(tags, words),
   repeatType: oneOf(0, 1, 2, 3).named('重复方式'),
   repeatInterval: whole.or(1).named('重复间隔'),
   repeatDays: words(20).named('重复日'),

@@ -8,7 +8,7 @@ export interface Choice<Value> {
   note?: string
   /** a coloured dot beside the text */
   dot?: string
-  /** how it looks when chosen: writing and edge in `color`, on `tint` */
+  /** how it looks when chosen: writing and edge in `color`, on `tint`; in a sheet its icon stands on `tint` */
   color?: string
   tint?: string
   /** in parentheses behind the text, unless 0 */

@@ -4,28 +4,28 @@ import { accountChanged } from '@/marlo/seams'
 import { readProfileSettings, unlockedAtKey } from '@/marlo/service/profile-settings'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { onAppShow, onPageChange } from '@/phone/hooks'
-import { hold, pages, release } from '@/phone/nav'
+import { hold, release } from '@/phone/nav'
+import { currentRoute, loginRoute } from './auth-guard'
 import { storedToken } from './session'
 
-const unlockRoute = 'pages/profile/privacy-unlock'
+const unlockRoute = '/pages/profile/privacy-unlock'
 /** They show nothing of the user's: the lock never opens over them. */
-const openPages = [unlockRoute, 'pages/auth/login', 'pages/public/protocol']
+const publicRoutes = [unlockRoute, loginRoute, '/pages/public/protocol']
 
-const currentRoute = () => pages().at(-1)?.route ?? ''
 const privacyConfig = () => mergePrivacyConfig(readProfileSettings().privacyConfig)
 
 /** It guards a session; without one there is nothing to see. */
 export const isPrivacyLockOn = () => storedToken() !== '' && isLockOn(privacyConfig())
 
-/** The lock is due, and comes over the next page that isn't one of these. At the start there is no page yet. */
+/** The lock is due, and comes over the next page that isn't public. At the start there is no page yet. */
 let isPutOff = true
 
 export function checkPrivacyLock() {
   const unlockedAt = Number(getStorageSync(unlockedAtKey))
   const isDue = isPrivacyLockOn() && isLockDue(privacyConfig(), unlockedAt, Date.now())
   const route = currentRoute()
-  isPutOff = isDue && openPages.includes(route)
-  if (isDue && !isPutOff) hold(`/${unlockRoute}?from=${encodeURIComponent(`/${route}`)}`)
+  isPutOff = isDue && publicRoutes.includes(route)
+  if (isDue && !isPutOff) hold(`${unlockRoute}?from=${encodeURIComponent(route)}`)
 }
 
 /** From the app's start on. */

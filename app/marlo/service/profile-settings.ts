@@ -3,13 +3,12 @@
 import type { Setting } from '#core/setting'
 import {
   buildSettingPayload,
-  cacheSizeText,
   DEFAULT_PRIVACY_CONFIG,
   DEFAULT_REMINDER_CONFIG,
-  listClearableKeys,
   normalizeSetting,
   parseSettingsJson,
 } from '#core/setting'
+import { cacheSizeText, listClearableKeys } from '#core/storage-keys'
 import { fieldsOf, isRecord } from '#core/value'
 import { SettingApi } from '@/marlo/api/tallora/setting'
 import { lastUser } from '@/marlo/helper/session'

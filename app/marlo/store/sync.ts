@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import type { Id } from '#core/value'
-import { isRecord } from '#core/value'
+import { isRecord, percentOf } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { now } from '@/marlo/helper/today'
 import { getStorageSync, setStorageSync } from './storage'
@@ -63,7 +63,7 @@ export const useSyncStore = defineStore('sync', {
     hasConflicts: state => state.conflicts.length > 0,
     canSync: state => state.syncEnabled && state.syncStatus !== 'syncing' && state.networkStatus === 'online',
     pendingConflicts: state => state.conflicts.filter(conflict => !conflict.resolved).length,
-    progressPercent: ({ syncProgress: { current, total } }) => (total ? Math.round((current / total) * 100) : 0),
+    progressPercent: ({ syncProgress: { current, total } }) => percentOf(current, total),
     lastSyncText: ({ lastSyncTime }) => {
       if (!lastSyncTime) return '从未同步'
       const minutes = Math.floor((now.value - Date.parse(lastSyncTime)) / 60_000)

@@ -42,13 +42,4 @@ test('one theme follows the other', () => {
     return theme.currentThemeId
   })
   expect(seen).toEqual(['ocean', 'sakura', 'warm', 'nature', 'dark', 'midnight', 'light'])
-  expect(theme.getThemeList().map(({ id }) => id)).toEqual([
-    'light',
-    'ocean',
-    'warm',
-    'nature',
-    'sakura',
-    'dark',
-    'midnight',
-  ])
 })

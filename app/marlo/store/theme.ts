@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { normalizeThemeId } from '#core/setting'
 import { lookUp } from '#core/value'
-import { inkOn } from '@/marlo/components/m-hero/ink'
+import { inkOn } from '@/marlo/style/ink'
 import { matchEdges } from '@/phone/edges'
 import { getStorageSync, setStorageSync } from './storage'
 

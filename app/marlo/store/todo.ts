@@ -3,7 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { addDays } from '#core/date'
 import { buildTaskPayload, normalizeTask, type Task, taskStatus } from '#core/task'
 import type { Fields, Id } from '#core/value'
-import { createdId, fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
+import { createdId, fieldsOf, isRecord, listOf, percentOf, rowsOf } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
 import { TaskDependencyApi } from '@/marlo/api/tallora/taskDependency'
 import { TaskTemplateApi } from '@/marlo/api/tallora/taskTemplate'
@@ -58,10 +58,7 @@ export const useTodoStore = defineStore('todo', () => {
     return dueBetween(sunday, addDays(sunday, 6))
   })
   const completedTasks = computed(() => taskList.value.filter(task => task.completed))
-  const completionRate = computed(() => {
-    const total = taskList.value.length
-    return total ? Math.round((completedTasks.value.length / total) * 100) : 0
-  })
+  const completionRate = computed(() => percentOf(completedTasks.value.length, taskList.value.length))
   const filteredTasks = computed(() => {
     if (filter.value === 'today') return todayTasks.value
     if (filter.value === 'week') return weekTasks.value

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { maskEmail, maskMobile, securityOf } from './security'
+import { emailText, mobileText, securityOf } from './security'
 
 test.each([
   ['', 0, '低', '建议绑定手机号，以便找回账号'],
@@ -15,6 +15,6 @@ test.each([
 })
 
 test('numbers and addresses are shown in part', () => {
-  expect(['13900139001', '1390013', undefined].map(maskMobile)).toEqual(['139****9001', '未绑定手机号', '未绑定手机号'])
-  expect(['river@example.com', 'river', ''].map(maskEmail)).toEqual(['ri***@example.com', '未绑定邮箱', '未绑定邮箱'])
+  expect(['13900139001', '1390013', undefined].map(mobileText)).toEqual(['139****9001', '未绑定手机号', '未绑定手机号'])
+  expect(['river@example.com', 'river', ''].map(emailText)).toEqual(['ri***@example.com', '未绑定邮箱', '未绑定邮箱'])
 })

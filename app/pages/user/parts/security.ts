@@ -1,6 +1,7 @@
 // How well an account is protected.
+import { maskMobile } from '#core/session'
 
-export interface Bindings {
+interface Bindings {
   mobile: boolean
   password: boolean
   email: boolean
@@ -27,10 +28,9 @@ export function securityOf(has: Bindings) {
   return { score, count: held.length, level, tip: tips.find(Boolean) || '' }
 }
 
-export const maskMobile = (mobile = '') =>
-  mobile.length > 7 ? `${mobile.slice(0, 3)}****${mobile.slice(-4)}` : '未绑定手机号'
+export const mobileText = (mobile = '') => (mobile.length > 7 ? maskMobile(mobile) : '未绑定手机号')
 
-export function maskEmail(email = '') {
+export function emailText(email = '') {
   const [name = '', host] = email.split('@')
   return host === undefined ? '未绑定邮箱' : `${name.slice(0, 2)}***@${host}`
 }

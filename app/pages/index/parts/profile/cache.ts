@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { listClearableKeys } from '#core/setting'
+import { listClearableKeys } from '#core/storage-keys'
 import { useBusy } from '@/marlo/page/busy'
 import { getCacheSize } from '@/marlo/service/profile-settings'
 import { dialog, loading, toast } from '@/phone/feedback'

@@ -5,7 +5,7 @@ import { useScheduleStore } from '@/marlo/store/schedule'
 import { useTodoStore } from '@/marlo/store/todo'
 import { toast } from '@/phone/feedback'
 
-const notForCourses = '课程表不支持此操作'
+export const notForCourses = '课程表不支持此操作'
 const isCourse = (item: ScheduleItem) => item.sourceType === 'schedule'
 const removeOne = ({ sourceType, id }: ScheduleItem) =>
   sourceType === 'schedule' ? useScheduleStore().deleteSchedule(id) : useTodoStore().deleteTask(id)

@@ -1,24 +1,17 @@
 // Points on a device and on the server: the same ones, and each user's own.
-import { afterAll, beforeEach, expect, test } from 'vitest'
-import { storage } from '@/phone/storage'
-import { closeApp, openApp, startWorld } from './offline/device'
+import { expect, test } from 'vitest'
+import { startWorld } from './device'
 
-const { server, line, person } = await startWorld()
-afterAll(() => server.close())
-beforeEach(() => {
-  closeApp()
-  storage.keys().forEach(storage.remove)
-})
-
-async function open() {
-  const app = await openApp(() => line.network)
+const { line, person, open } = await startWorld()
+async function openPoints() {
+  const app = await open()
   const { useExperienceStore } = await import('@/marlo/store/experience')
   return { app, points: () => useExperienceStore() }
 }
 
 test('taps that overlap pass neither the limit of a day nor zero, and nobody is told what he does not get', async () => {
-  const user = await person('13700000001')
-  const { app, points } = await open()
+  const user = await person()
+  const { app, points } = await openPoints()
   app.signIn(await user.signIn())
   points().setExperience({ xp: 95 })
   const earned = await Promise.all(Array.from({ length: 12 }, () => points().earnXP()))
@@ -39,8 +32,8 @@ test('taps that overlap pass neither the limit of a day nor zero, and nobody is 
 })
 
 test("another user of the device begins with his own points, and earns none by the former one's taps", async () => {
-  const [ann, bob] = [await person('13700000002'), await person('13700000003')]
-  const { app, points } = await open()
+  const [ann, bob] = [await person(), await person()]
+  const { app, points } = await openPoints()
   app.signIn(await ann.signIn())
   const former = points()
   await former.earnXP()
@@ -52,7 +45,7 @@ test("another user of the device begins with his own points, and earns none by t
   await points().fetchFromServer()
   expect(points().xp).toBe(0)
 
-  const again = await open()
+  const again = await openPoints()
   again.app.signIn(await ann.signIn())
   expect(again.points().xp).toBeGreaterThan(0)
 })
