@@ -34,6 +34,6 @@ export const textLimits = {
 /** What the user is told about a text that is too long; nothing when all fit. */
 export function tooLong(dataType: DataType, data: Fields): string | undefined {
   const limits: Limits = dataType in textLimits ? textLimits[dataType as keyof typeof textLimits] : {}
-  const over = Object.entries(limits).find(([field, { longest }]) => textOf(data[field]).length > longest)
+  const over = Object.entries(limits).find(([field, { longest }]) => [...textOf(data[field])].length > longest)
   return over && `${over[1].name}最多 ${over[1].longest} 字`
 }

@@ -82,7 +82,16 @@ test('every theme can be read', async ({ page, server }) => {
       )
       .toEqual([])
   }
-  // the phone's bar goes with the page, and a page with colours of its own keeps them
+  // what lies over the page and around it goes with it, and a page with colours of its own keeps them
+  for (const [opener, closer] of [
+    ['手机号', '关闭'],
+    ['清空数据', '取消'],
+  ] as const) {
+    await row(page, opener).click()
+    await expect(page.getByRole('dialog')).toHaveCSS('background-color', 'rgb(26, 16, 37)')
+    await confirm(page, closer)
+    await expect(page.getByRole('dialog')).toBeHidden()
+  }
   const bar = page.locator('meta[name=theme-color]')
   await expect(bar).toHaveAttribute('content', '#1a1025')
   await page.goto('/#/pages/public/protocol')

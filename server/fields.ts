@@ -65,7 +65,7 @@ export const text = (longest: number) =>
     (value, _zone, label) => {
       if (typeof value !== 'string' && typeof value !== 'number') return undefined
       const sent = String(value)
-      return sent.length > longest ? refuse(`${label}最多 ${longest} 个字`) : sent
+      return [...sent].length > longest ? refuse(`${label}最多 ${longest} 个字`) : sent
     },
     '',
   )

@@ -83,7 +83,7 @@ export async function bringUp(page: Page, staying: ReadonlySet<string>, motion: 
     live.set(page.id, page)
     page.shown = !document.hidden
     top.value = page.id
-    if (isNew) changed = performance.now()
+    if (isNew) screenChanged()
     await nextTick()
     for (const other of closed) other.shown = false
   }
@@ -96,10 +96,15 @@ export async function bringUp(page: Page, staying: ReadonlySet<string>, motion: 
 }
 
 let changed = 0
+/** Something else lies under the finger now. */
+export function screenChanged() {
+  changed = performance.now()
+}
+
 let lastTouch = { timeStamp: Number.NEGATIVE_INFINITY, clientX: 0, clientY: 0 }
 let isDoubleTouch = false
 
-/** The second tap of a double tap is meant for the page before. */
+/** The second tap of a double tap is meant for what was there before. */
 function guardTaps() {
   addEventListener(
     'pointerdown',

@@ -57,7 +57,7 @@ test('questions wait for one another, and only their buttons answer them', async
   await page.evaluate(() => history.back())
   await page.keyboard.press('Tab')
   await expect(asked.getByRole('button', { name: '取消' })).toBeFocused()
-  await press('删除')
+  await asked.getByRole('button', { name: '删除' }).dblclick() // the next question is not answered with it
   await expect(asked).toHaveAccessibleName('真的？')
   await press('取消')
   await expect(asked.getByRole('textbox', { name: '新名字' })).toBeFocused()

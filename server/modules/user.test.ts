@@ -19,6 +19,7 @@ test.each([
   [{ avatar: 'data:text/html,<script>' }, '头像不正确'],
   [{ avatar: '//example.com/a.png' }, '头像不正确'],
   [{ avatar: ['https://example.com'] }, '头像不正确'],
+  [{ nickname: '🌙'.repeat(30) }, ''],
   [{ nickname: ' ' }, '请填写昵称'],
   [{ nickname: '一'.repeat(31) }, '昵称最多 30 个字'],
 ])('a user who becomes %j is told %j', async (changes, msg) => {

@@ -208,12 +208,12 @@ const getThemeList = (): ThemePalette[] => {
 }
 
 /** The palette as variables of the style sheet; the class `themed` works out the others. */
-function variablesOf({ primary, gradient, isDark, ...palette }: ThemePalette) {
-  // white words stand on these two
-  const veil = (ground: string) => `rgb(0 0 0 / ${inkOn(ground).dim})`
+function variablesOf({ primary, primaryDark, isDark, ...palette }: ThemePalette) {
+  // white words stand on these: `gradient` itself is too light for them
+  const deep = (color: string) => `color-mix(in srgb, ${color}, black ${inkOn(color).dim * 100}%)`
   return {
-    '--color-primary': `color-mix(in srgb, ${primary}, black ${inkOn(primary).dim * 100}%)`,
-    '--gradient': `linear-gradient(${veil(gradient)} 0 0), ${gradient}`,
+    '--color-primary': deep(primary),
+    '--gradient': `linear-gradient(135deg, ${deep(primary)}, ${deep(primaryDark)})`,
     '--color-bg': palette.background,
     '--color-card': palette.card,
     '--color-fill': palette.itemBg,

@@ -1,13 +1,17 @@
 import { computed, shallowRef } from 'vue'
-import { useBusy } from '@/marlo/page/busy'
 
-/** For `v-model`: a choice shows at once, and what was `saved` returns where it couldn't be saved. */
+/**
+ * For `v-model`: a choice shows at once, and what was `saved` returns where it couldn't be saved. Who thinks better of
+ * it meanwhile is heard too.
+ */
 export function useChoice<Value>(saved: () => Value, save: (value: Value) => Promise<unknown>) {
   const chosen = shallowRef<Value>()
-  const [choose] = useBusy(async (value: Value) => {
+  let latest = 0
+  async function choose(value: Value) {
+    const turn = ++latest
     chosen.value = value
     await save(value)
-    chosen.value = undefined
-  })
+    if (turn === latest) chosen.value = undefined
+  }
   return computed({ get: () => chosen.value ?? saved(), set: choose })
 }

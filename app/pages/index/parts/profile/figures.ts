@@ -8,6 +8,7 @@ import { newest } from './newest'
 
 /** The user's figures and level. Until the server has counted, the device counts its own tasks. */
 export function useFigures() {
+  if (!useTodoStore().taskList.length) useTodoStore().loadFromCache()
   const told = shallowRef<UserStats>()
   const stats = computed(() => told.value ?? countTasks(useTodoStore().taskList))
 
@@ -17,9 +18,7 @@ export function useFigures() {
     const [counted, experience] = (await ask()) ?? []
     if (experience && experience.code === 0) useExperienceStore().setExperience(experience.data)
     if (counted && counted.code === 0) told.value = counted.data
-    const isAnswered = counted !== false
-    if (!isAnswered && !useTodoStore().taskList.length) useTodoStore().loadFromCache()
-    return isAnswered
+    return counted !== false
   }
   return { stats, load }
 }

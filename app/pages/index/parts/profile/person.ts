@@ -40,8 +40,9 @@ export function usePerson() {
   /** Answers nothing when it wasn't saved. */
   async function save(draft: { nickname: string; bio: string }) {
     const nickname = draft.nickname.trim()
-    if (!nickname) return toast('请输入昵称')
-    if (nickname !== user.userInfo.nickname && !(await update({ nickname }, '保存失败'))) return
+    const isRenamed = nickname !== user.userInfo.nickname // without a network the name may be unknown
+    if (isRenamed && !nickname) return toast('请输入昵称')
+    if (isRenamed && !(await update({ nickname }, '保存失败'))) return
     const text = draft.bio.trim() || defaultBio
     try {
       setStorageSync(bioKey, text)

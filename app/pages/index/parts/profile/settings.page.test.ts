@@ -36,6 +36,15 @@ test('what the user chooses is stronger than an answer from before', async () =>
   expect([useThemeStore().currentThemeId, weekStart.value]).toEqual(['dark', 'sun'])
 })
 
+test('who thinks better of it while the first choice is being saved gets the second one', async () => {
+  const { weekStart } = useSettings()
+  weekStart.value = 'sun'
+  weekStart.value = 'mon'
+  expect(weekStart.value).toBe('mon')
+  await flushPromises()
+  expect([record.weekStart, weekStart.value]).toEqual(['mon', 'mon'])
+})
+
 test('the device asks for a passcode only when the server has it, and other settings beside it stay', async () => {
   const isDeviceLocked = () => isLockOn(mergePrivacyConfig(readProfileSettings().privacyConfig))
   const { setPrivacy } = useSettings()
