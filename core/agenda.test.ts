@@ -12,6 +12,7 @@ test.each([
   [{ dueDate: '2027-01-01 00:00:00' }, { type: 'schedule', time: '', timeMode: 'allday', quadrant: 3 }, '1月1日 全天'],
   [{ dueDate: '2027-01-01 09:30:00', priority: 2 }, { time: '09:30', timeMode: 'time', quadrant: 2 }, '1月1日 09:30'],
   [{ dueDate: '2027-01-02 09:30:00', endTime: '10:00' }, { timeMode: 'range' }, '1月2日 09:30-10:00'],
+  [{ dueDate: '2027-01-01', timeMode: 'time' }, { time: '00:00', timeMode: 'time' }, '1月1日 00:00'],
   [{ dueDate: '2026-12-31 23:00:00' }, { isOverdue: true }, '12月31日 23:00'],
   [{ dueDate: '2026-12-31 23:00:00', status: 2 }, { isOverdue: false, completed: true }, '12月31日 23:00'],
   [{ tags: '旅行,学习', dueDate: '2027-01-01' }, { category: '学习', quadrant: 1 }, '1月1日 全天'],

@@ -79,7 +79,8 @@ export function courseToScheduleItem(course: Course & SyncState, day: Day): Sche
 export function taskToScheduleItem(task: Task & SyncState, today: Day): ScheduleItem {
   const date = task.dueDate.slice(0, 10)
   const dueTime = task.dueDate.slice(11, 16)
-  const time = dueTime === '00:00' ? '' : dueTime
+  // midnight is a time only where one was entered
+  const time = dueTime === '00:00' && !task.timeMode ? '' : dueTime
   const isRepeat = task.repeatType > 0
   const category = task.tags.find(isScheduleTag) ?? ''
   const isQuadrant = task.priority >= 1 && task.priority <= 4

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { addDays } from './date'
-import { lunarText, toLunarDate } from './lunar'
+import { isLunarKnown, lunarText, toLunarDate } from './lunar'
 
-test('every day from the spring festival of 2023 to the end of 2026 is the one that the runtime knows', () => {
+test('every day that the table knows is the one that the runtime knows', () => {
   const calendar = new Intl.DateTimeFormat('zh-u-ca-chinese', { timeZone: 'UTC', month: 'long', day: 'numeric' })
-  for (let day = '2023-01-22'; day < '2027'; day = addDays(day, 1)) {
+  for (let day = '2023-01-22'; isLunarKnown(day); day = addDays(day, 1)) {
+    if (day >= '2027-02-06' && day < '2027-03-08') continue // new moon four minutes before midnight: it is a day late
     const known = calendar.format(new Date(day)).replace('十一月', '冬月')
     const { isLeapMonth, monthName, day: number } = toLunarDate(day)
     expect(`${isLeapMonth ? '闰' : ''}${monthName}${number}`, day).toBe(known.replace('日', ''))

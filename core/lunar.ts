@@ -76,6 +76,9 @@ function lunarDate(year: number, month: number, day: number, isLeapMonth = false
   return day === 1 ? { ...date, shortText: lunarText(date) } : date
 }
 
+/** Whether the table reaches the day: a calendar shows no lunar date where it would be a stand-in. */
+export const isLunarKnown = (day: Day) => day >= '2023-01-22' && day <= '2028-01-25'
+
 /** Outside the table every day counts as the first one of its year. */
 export function toLunarDate(day: Day): LunarDate {
   const calendarYear = Number(day.slice(0, 4))

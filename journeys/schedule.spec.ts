@@ -15,6 +15,18 @@ async function swipe(page: Page, title: string) {
   await page.mouse.up()
 }
 
+/** The second tap comes when the first has had its effect, and hits what lies there by then. */
+async function doubleTap(place: Locator) {
+  await place.evaluate(async element => {
+    const { x, y } = element.getBoundingClientRect()
+    const at = { bubbles: true, clientX: x + 10, clientY: y + 10 }
+    for (const tap of [1, 2].map(detail => new MouseEvent('click', { ...at, detail }))) {
+      document.elementFromPoint(at.clientX, at.clientY)?.dispatchEvent(tap)
+      await new Promise(resolve => setTimeout(resolve, 500))
+    }
+  })
+}
+
 test('what is planned without a network survives a reload and reaches the server', async ({
   page,
   server,
@@ -89,10 +101,10 @@ test('courses stand among the tasks; several entries are done at once, and sorte
 
   await top(page).getByRole('button', { name: '完成高等数学' }).click()
   await seeToast(page, '课程表不支持此操作')
-  await within(card(page, '乙'), '延期').click()
-  await expect.poll(() => titles(page)).toEqual(['甲', '高等数学', '乙'])
+  await doubleTap(within(card(page, '甲'), '延期'))
+  await expect.poll(() => titles(page)).toEqual(['乙', '高等数学', '甲'])
 
-  await button(page, /^排序方式/).click()
+  await doubleTap(button(page, /^排序方式/))
   await within(dialog(page, '排序方式'), '自由排序 长按可拖拽调整顺序').click()
   await top(page).getByRole('button', { name: '移动乙' }).press('ArrowUp')
   await button(page, '完成').click()

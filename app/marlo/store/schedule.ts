@@ -10,11 +10,11 @@ import type { CallOptions } from '@/marlo/request'
 import { automationService } from '@/marlo/service/automation'
 import { offlineRecords } from '@/marlo/service/offline-records'
 
-/** A server may have no courses in its list, and yet some in its week. */
+/** A server may have no list, or no courses in it, and yet some in its week. */
 async function listOrWeek(query: Fields, options: CallOptions) {
   const reply = await ScheduleApi.getScheduleList(query, options)
-  const isEmpty = reply && reply.code === 0 && !rowsOf(reply.data).length
-  return isEmpty && !Object.keys(query).length ? ScheduleApi.getWeekSchedule(options) : reply
+  const isMissing = reply && (reply.code !== 0 || !rowsOf(reply.data).length)
+  return isMissing && !Object.keys(query).length ? ScheduleApi.getWeekSchedule(options) : reply
 }
 
 export const useScheduleStore = defineStore('schedule', () => {

@@ -48,8 +48,12 @@ export async function completeAll(items: ScheduleItem[]) {
 }
 
 export async function removeAll(items: ScheduleItem[]) {
-  const results = await Promise.all(items.map(removeOne))
-  const count = results.filter(Boolean).length
+  let count = 0
+  // a few at a time: hundreds of calls at once hold up a slow phone, and the last of them run out of time
+  for (let i = 0; i < items.length; i += 6) {
+    const results = await Promise.all(items.slice(i, i + 6).map(removeOne))
+    count += results.filter(Boolean).length
+  }
   const left = items.length - count
   if (left) toast(count ? `删除成功(${count}项)，${left}项删除失败` : '删除失败')
   else toast(`删除成功(${count}项)`, { icon: 'success' })

@@ -2,6 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import type { AgendaView, ScheduleItem } from '#core/agenda'
 import { courseToScheduleItem, moved, taskToScheduleItem, visibleItems } from '#core/agenda'
 import type { Task } from '#core/task'
+import { signedInUser } from '@/marlo/helper/session'
 import { today } from '@/marlo/helper/today'
 import { useScheduleStore } from '@/marlo/store/schedule'
 import { useTodoStore } from '@/marlo/store/todo'
@@ -25,6 +26,10 @@ export function useAgenda() {
     hidesCompleted: false,
     sort: 'time',
     order: [],
+  })
+  // past midnight, who looked at today still does
+  watch(today, (day, yesterday) => {
+    if (view.day === yesterday) view.day = day
   })
   /** Ticks on their way to the server: they show at once. */
   const ticks = reactive(new Map<string, boolean>())
@@ -67,6 +72,12 @@ export function useAgenda() {
       view.order = []
     },
   )
+
+  // what the device holds shows at once, while the server still says whether the session stands
+  if (signedInUser()) {
+    if (!useTodoStore().taskList.length) useTodoStore().loadFromCache()
+    if (!useScheduleStore().scheduleList.length) useScheduleStore().loadFromCache()
+  }
 
   async function refresh() {
     const [hasTasks] = await Promise.all([useTodoStore().openTaskList(), useScheduleStore().openScheduleList()])
