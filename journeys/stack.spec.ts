@@ -103,6 +103,48 @@ test('the browser: back, forward, reload, links from outside', async ({ page }) 
   await expect(page).toHaveURL('about:blank')
 })
 
+test('going back closes what lies over a page, one after the other, and then leaves the page', async ({ page }) => {
+  await start(page, '/#/pages/tab/one')
+  await expectOpen(page, 'tab/one')
+  const open = (name: string, isClosable = true) =>
+    page.evaluate(
+      ([name, isClosable]) => {
+        const uncover = phone.cover(() => {
+          phone.log.push(`${name} asked`)
+          if (isClosable) uncover()
+        })
+      },
+      [name, isClosable] as const,
+    )
+  const asked = () => page.evaluate(() => phone.log.splice(0).filter(entry => entry.endsWith('asked')))
+  const covers = (count: number) => expect.poll(() => page.evaluate(() => history.state.covers ?? 0)).toBe(count)
+  await open('sheet')
+  await open('picker')
+  await covers(2)
+  await page.goBack()
+  await covers(1)
+  expect(await asked()).toEqual(['picker asked'])
+  await expectOpen(page, 'tab/one')
+
+  await page.evaluate(() => phone.push('/pages/memo/list'))
+  await expectOpen(page, 'tab/one', 'memo/list')
+  await page.goBack()
+  await expectOpen(page, 'tab/one')
+  await covers(1)
+  await page.goBack()
+  await covers(0)
+  expect(await asked()).toEqual(['sheet asked'])
+
+  await open('busy', false)
+  await covers(1)
+  await page.goBack()
+  await covers(1)
+  await page.reload()
+  await covers(0)
+  await page.goBack()
+  await expect(page).toHaveURL('about:blank')
+})
+
 test('after a relaunch the way forward opens on top of the new page', async ({ page }) => {
   await page.goto('/#/pages/tab/one')
   await page.evaluate(() => phone.push('/pages/memo/list'))

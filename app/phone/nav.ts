@@ -3,7 +3,8 @@
 // Each entry of the browser's history holds in its state the stack up to itself. A move works out a new stack, writes
 // it there and shows it; back, forward, reload and links from outside find it there.
 import type { Component } from 'vue'
-import { h, markRaw } from 'vue'
+import { h, markRaw, nextTick, watch } from 'vue'
+import { openCovers } from './covers'
 import { matchEdges } from './edges'
 import { layers, setAside, toast } from './feedback'
 import type { Entry, Motion, Query, Settings } from './open-pages'
@@ -70,6 +71,7 @@ function travel(steps: number) {
 
 /** Makes the history hold `next`, entry by entry, from the lowest one that differs. */
 async function write(next: Entry[]) {
+  await travel(-coversWritten())
   const present = written()
   const same = next.findIndex((entry, i) => entry.id !== present[i]?.id)
   const lowest = same < 0 ? next.length : same + 1
@@ -78,6 +80,15 @@ async function write(next: Entry[]) {
     const method = n > written().length ? 'pushState' : 'replaceState'
     history[method]({ stack: next.slice(0, n) }, '', `#${next[n - 1]?.address}`)
   }
+}
+
+/** Each popup has an entry of its own on top of its page's: the way back leads over it. */
+const coversWritten = () => Number(history.state?.covers) || 0
+async function matchCovers() {
+  await nextTick() // what was asked to close has done so
+  const open = openCovers.value.length
+  await travel(Math.min(0, open - coversWritten()))
+  for (let n = coversWritten() + 1; n <= open; n++) history.pushState({ ...history.state, covers: n }, '')
 }
 
 // ---- moves
@@ -212,7 +223,11 @@ function browserMoved(event: PopStateEvent) {
     const isSame = new URL(`#${addressOf(stack)}`, location.href).hash === location.hash
     history.replaceState({ stack: isSame ? stack : [...stack, newEntry(location.hash.slice(1))] }, '')
   }
-  if (held || layers.questions.length || layers.cover) {
+  const isHere = written().length === stack.length && written().at(-1)?.id === stack.at(-1)?.id
+  if (isHere && openCovers.value.length) {
+    for (const { close } of openCovers.value.slice(coversWritten()).reverse()) close()
+    void inTurn(matchCovers)
+  } else if (held || layers.questions.length || layers.cover) {
     layers.cover?.()
     void inTurn(stay)
   } else void move('browser', '', follow)
@@ -221,6 +236,7 @@ function browserMoved(event: PopStateEvent) {
 async function stay() {
   await travel(stack.length - written().length)
   await write(stack)
+  await matchCovers()
 }
 
 /** Back keeps the pages below, forward opens again what lay above, an address from outside opens on top. */
@@ -242,6 +258,7 @@ export function start(pages: Pages) {
     history.replaceState({ stack: [newEntry(isPage(address) ? address : app.entry)] }, '')
   addEventListener('popstate', browserMoved)
   watchDevice()
+  watch(openCovers, () => inTurn(matchCovers))
   void move('browser', '', follow)
 }
 

@@ -1,5 +1,6 @@
 // Pictures of the user's. A local path serves as an address on every page, until the app closes.
 import { loadPicture, newCanvas, toBlob } from './canvas'
+import { cover } from './covers'
 import { layers } from './feedback'
 import { endingOf, saveFile } from './files'
 
@@ -50,9 +51,12 @@ export async function previewPictures(urls: string[], current = urls[0] ?? '') {
     closeOnPopstate: false,
     onClose() {
       layers.cover = undefined
+      uncover()
     },
   })
-  layers.cover = () => preview?.close()
+  const close = () => preview?.close()
+  const uncover = cover(close)
+  layers.cover = close
 }
 
 export async function pictureInfo(url: string) {

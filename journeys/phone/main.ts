@@ -2,6 +2,7 @@ import '@/marlo/style/theme.css'
 import { createApp } from 'vue'
 import * as canvas from '@/phone/canvas'
 import * as clipboard from '@/phone/clipboard'
+import { cover } from '@/phone/covers'
 import * as feedback from '@/phone/feedback'
 import * as nav from '@/phone/nav'
 import * as network from '@/phone/network'
@@ -20,6 +21,7 @@ const tools = {
   ...pictures,
   ...transfer,
   storage,
+  cover,
   log: [] as string[],
   endRefresh() {},
 }
