@@ -173,6 +173,18 @@ test('a record that is read anew is new in the list too', async () => {
   expect(titles(app.todo().taskList)).toEqual(['二'])
 })
 
+test('an edit that starts while a tick is on its way keeps the tick', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  const task = await app.todo().createTask({ title: '浇花' })
+  line.delay = call => (call.includes('/status') ? 100 : 0)
+  const id = task?.id as Id
+  await Promise.all([app.todo().updateTaskStatus(id, 2), app.todo().updateTask({ id, title: '浇两次花' })])
+  line.delay = () => 0
+  expect(await user.tasks()).toMatchObject([{ title: '浇两次花', status: 2 }])
+})
+
 test('what was done on a day without a network belongs to that day', async () => {
   const user = await person()
   const app = await open()

@@ -185,8 +185,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     return found
   }
 
-  async function send(changes: Change[], together?: (options: CallOptions) => Reply) {
-    const outcome = await write(changes, together)
+  async function send(changes: Change[], together?: (options: CallOptions) => Reply, isUncovered = false) {
+    const outcome = await write(changes, together, isUncovered)
     writes++
     return outcome
   }
@@ -207,6 +207,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
 
   async function update(input: Fields) {
+    await changing.get(String(realId(input.id as Id)))
     const id = realId(input.id as Id)
     const before: Fields = { ...find(id) }
     const changed = Object.entries(input).filter(([name, value]) => value !== before[name])
@@ -234,11 +235,21 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     return true
   }
 
-  /** A write that touches one side of records: a status, a check-in. One call may serve them all. */
-  async function change(ids: Id[], data: Fields, together?: (ids: Id[], options: CallOptions) => Reply) {
+  /** The latest change of each record: an edit, which sends the whole record, builds on its outcome. */
+  const changing = new Map<string, Promise<unknown>>()
+  /**
+   * A write that touches one side of records: a status, a check-in. One call may serve them all. The page shows it by
+   * itself: nothing covers the screen meanwhile.
+   */
+  function change(ids: Id[], data: Fields, together?: (ids: Id[], options: CallOptions) => Reply) {
     const known = ids.map(realId)
+    const changed = changeNow(known, data, together)
+    for (const id of known) changing.set(String(id), changed)
+    return changed
+  }
+  async function changeNow(known: Id[], data: Fields, together?: (ids: Id[], options: CallOptions) => Reply) {
     const changes = known.map((id): Change => ({ dataType, operation: 'update', data: { id, ...data } }))
-    const outcome = await send(changes, together && (options => together(known, options)))
+    const outcome = await send(changes, together && (options => together(known, options)), true)
     if (outcome.state === 'refused') return false
     const isSaved = outcome.state === 'saved'
     for (const one of changes) {

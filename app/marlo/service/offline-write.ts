@@ -32,7 +32,7 @@ function inTurn<T>(records: string[], job: () => Promise<T>): Promise<T> {
 }
 
 /** Several changes need a call that sends them together; what has to wait, waits change by change. */
-export async function write(changes: Change[], send?: Send): Promise<Outcome> {
+export async function write(changes: Change[], send?: Send, isUncovered = false): Promise<Outcome> {
   if (followAccount()) return { state: 'refused' }
   const complaint = changes.map(change => tooLong(change.dataType, change.data)).find(Boolean)
   if (complaint) {
@@ -46,7 +46,7 @@ export async function write(changes: Change[], send?: Send): Promise<Outcome> {
   const isSignedIn = signedInUser() !== undefined
   const forget = isSignedIn ? keepSent(records) : undefined
   try {
-    return await inTurn(names, () => attempt(records.map(withRealId), isSignedIn, send))
+    return await inTurn(names, () => attempt(records.map(withRealId), isSignedIn, isUncovered, send))
   } catch (error) {
     console.error('[离线队列] 变更无法保存在本机:', error instanceof Error ? error.name : '')
     toast('手机存储空间不足，未能保存')
@@ -66,7 +66,12 @@ function takeOver(changes: QueuedChange[]) {
   operations.removeOperations(older.map(({ id }) => id))
 }
 
-async function attempt(changes: QueuedChange[], isSignedIn: boolean, send?: Send): Promise<Outcome> {
+async function attempt(
+  changes: QueuedChange[],
+  isSignedIn: boolean,
+  isUncovered: boolean,
+  send?: Send,
+): Promise<Outcome> {
   const queue = useOfflineQueueStore()
   queue.restoreFromStorage()
   if (isSignedIn) takeOver(changes)
@@ -79,7 +84,7 @@ async function attempt(changes: QueuedChange[], isSignedIn: boolean, send?: Send
     return { state: 'queued' }
   }
   if (isSignedIn && (await enqueueIfOffline(enqueue, first))) return { state: 'queued' }
-  const options = { changeId: first.id, owner: first.userId, isKept: true, timeout: 10_000 }
+  const options = { changeId: first.id, owner: first.userId, isKept: true, isUncovered, timeout: 10_000 }
   const reply = await (send ? send(options) : sendChange(first, options))
   if (reply && reply.code === 0) {
     records.forEach(queue.forgetRefused)
