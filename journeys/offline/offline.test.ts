@@ -114,6 +114,19 @@ test('a list that was asked for before the queue was sent is asked for again', a
   line.fate = call => (call.includes('/task/list') ? 'is answered late' : 'arrives')
   await Promise.all([app.todo().fetchTaskList(), pause(10).then(app.settle)])
   expect(titles(app.todo().taskList)).toEqual(['浇花'])
+
+  // while a long queue is sent, each answer is old when it comes
+  line.network = 'none'
+  app.networkChanged()
+  for (let i = 0; i < 30; i++) await app.todo().createTask({ title: `第 ${i} 件事` })
+  const written = titles(app.todo().taskList)
+  line.network = 'wifi'
+  line.delay = call => (call.includes('/task/create') ? 10 : 0)
+  app.networkChanged()
+  await app.todo().fetchTaskList()
+  line.fate = call => (call.includes('/task/list') ? 'is lost' : 'arrives')
+  while (app.queueManager.isProcessing) await pause(10)
+  expect(titles(app.todo().taskList)).toEqual(written)
 })
 
 test('a record can be read and written under each of its names and ids, also where nobody answers', async () => {
@@ -162,6 +175,13 @@ test('a record written before the list is loaded joins what the device holds', a
   await reopen('none')
   await app.todo().fetchTaskList()
   expect(titles(app.todo().taskList)).toEqual(['买菜', '写信'])
+
+  // and once it is loaded, what the device held before is old
+  await reopen('wifi')
+  await app.todo().openTaskList()
+  for (const { id } of app.todo().taskList) await app.todo().deleteTask(id)
+  line.network = 'none'
+  expect([await app.todo().openTaskList(), app.todo().taskList]).toEqual([true, []])
 })
 
 test('a record that is read anew is new in the list too', async () => {

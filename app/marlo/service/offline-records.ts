@@ -51,12 +51,13 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const failed = ref(false)
   /** Rises with each write that the server took or the queue: what was asked of the server before is old then. */
   let writes = 0
-  async function latest<T>(ask: () => Promise<T>) {
-    for (let tries = 0; ; tries++) {
+  async function latest(ask: () => Reply): Reply {
+    for (let tries = 0; tries < 4; tries++) {
       const before = writes
       const answer = await ask()
-      if (writes === before || tries === 3) return answer
+      if (writes === before) return answer
     }
+    return false // while a long queue is sent, the device knows better
   }
 
   const waiting = () => useOfflineQueueStore().changesOf(dataType)
@@ -92,7 +93,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     replaceList(records.map(record => normalize(fieldsOf(record))))
 
   function upsert(record: Item) {
-    if (!isLoaded) loadFromCache()
+    loadFromCache()
     const isKnown = listed(record.id) !== undefined
     replaceList(
       isKnown ? list.value.map(each => (isSame(each.id, record.id) ? record : each)) : [record, ...list.value],
@@ -118,7 +119,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const again = (record: Fields | Item) =>
     normalize(withChanges([record]).find(each => isSame(each.id as Id, record.id as Id)) ?? fieldsOf(record))
 
+  /** Once the list is loaded, an empty one is empty: the copy may still hold what was deleted. */
   function loadFromCache() {
+    if (isLoaded) return list.value.length > 0
     const kept = cacheKey ? listOf(getStorageSync(cacheKey)) : []
     const records = withChanges(kept)
     if (!records.length) return false
@@ -154,7 +157,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       if (failed.value) return []
       if (reply) return setRecords(withChanges(rowsOf(reply.data), query))
       recall()
-      failed.value = !list.value.length
+      failed.value = !isLoaded && !list.value.length
       return list.value
     } finally {
       if (isLatest()) loading.value = false
@@ -229,7 +232,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const record = find(known)
     const outcome = await send([{ dataType, operation: 'delete', data: { id: known } }])
     if (outcome.state === 'refused') return false
-    if (!isLoaded) loadFromCache()
+    loadFromCache()
     replaceList(list.value.filter(each => !isSame(each.id, realId(id))))
     kind.afterWrite?.('delete', record, outcome.state === 'saved')
     return true
@@ -264,6 +267,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
 
   function reset() {
+    isLoaded = false
     list.value = []
     current.value = null
     loading.value = false
@@ -277,7 +281,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       writes++
       const id = realId(tempId)
       const rename = (record: Item) => (record.id === tempId ? { ...record, id } : record)
-      if (list.value.some(record => record.id === tempId)) replaceList(list.value.map(rename))
+      // a list that was fetched meanwhile has it already
+      if (list.value.some(record => record.id === tempId))
+        replaceList(list.value.filter(record => !isSame(record.id, id)).map(rename))
       current.value &&= rename(current.value)
     },
     async refresh() {

@@ -4,6 +4,7 @@ import { type AppEntry, appEntries } from '@/marlo/config/entries'
 import { router } from '@/marlo/router'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { toast } from '@/phone/feedback'
+import { onShow } from '@/phone/hooks'
 
 const storageKey = 'tallora-app-settings-v2'
 /** So many apps can be shown, and so many tiles the grid has. */
@@ -60,7 +61,11 @@ export function normalizeAppSettings(stored: unknown): AppSettings {
 }
 
 export function useApps() {
-  const settings = shallowRef(normalizeAppSettings(getStorageSync(storageKey)))
+  const stored = () => normalizeAppSettings(getStorageSync(storageKey))
+  const settings = shallowRef(stored())
+  onShow(() => {
+    settings.value = stored() // another window may have changed it
+  })
   const shown = computed(() => settings.value.apps.filter(({ visible }) => visible))
   const hidden = computed(() => settings.value.apps.filter(({ visible }) => !visible))
   const tiles = computed(() => [...shown.value, ...hidden.value].slice(0, limit))
