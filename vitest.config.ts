@@ -9,7 +9,8 @@ export default defineConfig(env =>
     defineConfig({
       test: {
         testTimeout: 60_000, // a busy machine takes its time
-        server: { deps: { inline: [/vant/] } }, // its components import style sheets, which Node cannot
+        // Vant's components import style sheets, which Node cannot; a second window of the app has a Pinia of its own
+        server: { deps: { inline: [/vant/, /pinia/] } },
         projects: [
           {
             extends: true,

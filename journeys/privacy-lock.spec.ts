@@ -37,7 +37,11 @@ const watchScreen = (page: Page) =>
     }
     requestAnimationFrame(look)
   })
-const seen = (page: Page) => page.evaluate(() => [...(window as unknown as { seen: Set<string> }).seen])
+const seen = (page: Page) =>
+  page.evaluate(async () => {
+    await new Promise(requestAnimationFrame) // what is there already may not have been looked at yet
+    return [...(window as unknown as { seen: Set<string> }).seen]
+  })
 
 test('the lock opens before anything else, and only to the passcode', async ({ page, server }) => {
   await setPasscode(page, (await signIn(page, server.address)).userId, '2580')

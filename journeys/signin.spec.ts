@@ -98,9 +98,9 @@ test('whoever signs in next finds nothing of the one before, in any window', asy
   const other = await context.newPage()
   await other.goto('/')
   await signOut(other)
+  await expect(page).toHaveURL(/auth\/login$/)
   await signIn(other, '13900139004')
   expect(await backup(other)).toBeUndefined()
-  await button(page, '应用').click() // this window still shows the former user's pages
   await expect(page).toHaveURL(/index\/schedule$/)
 
   await signOut(page)

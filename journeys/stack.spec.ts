@@ -361,6 +361,14 @@ test('a page that is still on its way', async ({ page }) => {
   await expectOpen(page, 'tab/one', 'memo/detail')
 })
 
+test('an address that names no page, typed before the first page has come, leads to the entry', async ({ page }) => {
+  await page.route('**/late-*.js', () => {})
+  await page.goto('/#/pages/memo/late', { waitUntil: 'commit' })
+  await expect(page.getByText('加载中')).toBeVisible()
+  await type(page, '/pages/no/such-page')
+  await expectOpen(page, 'index/entry')
+})
+
 test('a page that cannot be downloaded', async ({ page, site }) => {
   await page.goto('/#/pages/memo/list')
   await input(page).fill('还在')

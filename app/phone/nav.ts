@@ -243,7 +243,7 @@ async function stay() {
 function follow(): Entry[] {
   const entries = written()
   const address = addressOf(entries)
-  if (!isPage(address)) return stack
+  if (!isPage(address)) return stack.length ? stack : [newEntry(app.entry)]
   if (entries.length > 1 && isTab(address)) return [tabs.get(pathOf(address)) ?? newEntry(address)]
   return [...stack, ...entries.slice(stack.length)].slice(0, entries.length)
 }

@@ -36,6 +36,9 @@ const largestCache = (except: string) =>
     .filter(key => isCache(key) && key !== except)
     .sort((a, b) => lengthOf(b) - lengthOf(a))[0]
 
+/** Calls `fn` when another window of the app has changed what the device keeps. */
+export const onStorageChange = (fn: () => unknown) => addEventListener('storage', fn)
+
 export const storage = {
   get(key: string): unknown {
     const text = store.getItem(key)

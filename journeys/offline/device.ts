@@ -13,6 +13,15 @@ export type Fate =
 
 export const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 
+/** Small and repeatable: the same seed gives the same day. */
+export function chances(seed: number) {
+  let state = seed
+  return (below: number) => {
+    state = (state * 48_271) % 2_147_483_647
+    return state % below
+  }
+}
+
 const goodLine = () => ({
   network: 'wifi',
   /** Decides over each call; asked again for every repetition. */
@@ -62,6 +71,7 @@ export async function startWorld() {
     line,
     person: () => register(server, String(13_900_000_000 + people++)),
     open: () => openApp(() => line.network),
+    openWindow: () => openWindow(() => line.network),
   }
 }
 
@@ -90,7 +100,6 @@ const leaving = new Set<() => void>()
 function closeApp() {
   leaving.forEach(leave => leave())
   leaving.clear()
-  vi.resetModules()
 }
 
 /**
@@ -99,13 +108,28 @@ function closeApp() {
  */
 async function openApp(network: () => string) {
   closeApp()
+  return openWindow(network)
+}
+
+/** Opens the app once more beside the windows that are open: they share what the device keeps, and nothing else. */
+async function openWindow(network: () => string) {
+  vi.resetModules()
   const told: string[] = []
+  const hidden = new Set<() => void>()
   const listeners = new Set<(type: string) => void>()
   vi.doMock('@/phone/storage', () => ({ isCache, storage }))
-  vi.doMock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {} }))
-  vi.doMock('@/phone/hooks', () => ({ onAppShow() {}, onAppHide: (leave: () => void) => leaving.add(leave) }))
+  vi.doMock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {}, switchTab: async () => {} }))
+  vi.doMock('@/phone/edges', () => ({ matchEdges() {} }))
+  vi.doMock('@/phone/hooks', () => ({
+    onAppShow() {},
+    onShow() {},
+    onAppHide(hide: () => void) {
+      hidden.add(hide)
+      leaving.add(hide)
+    },
+  }))
   vi.doMock('@/phone/feedback', () => ({
-    toast: (text: string) => told.push(text),
+    toast: (text: string) => void told.push(text),
     loading: { show() {}, hide() {} },
     dialog: async () => true,
     vibrate() {},
@@ -125,6 +149,7 @@ async function openApp(network: () => string) {
   const { offlineHandOff } = await import('@/marlo/seams')
   const { default: operations } = await import('@/marlo/service/offline-queue')
   const { TaskApi } = await import('@/marlo/api/tallora/task')
+  const { followSession } = await import('@/marlo/helper/auth-guard')
   offlineHandOff.join((config, isOnline) => operations.take(config, isOnline))
   queueManager.gap = 0
   await queueManager.init()
@@ -142,6 +167,9 @@ async function openApp(network: () => string) {
       useUserStore().setToken(accessToken, refreshToken, expiresTime, userId)
     },
     signOut: () => useUserStore().logout(),
+    /** The user goes to another window, and comes back to this one. */
+    hide: () => hidden.forEach(hide => hide()),
+    show: followSession,
     networkChanged: () => listeners.forEach(listener => listener(network())),
     /** Lets everything that waits be sent, as far as it can. */
     async settle() {

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { toDateString } from '#core/date'
 import type { Id } from '#core/value'
 import { storage } from '@/phone/storage'
-import { pause, startWorld } from './device'
+import { chances, pause, startWorld } from './device'
 
 const { line, person, open } = await startWorld()
 
@@ -455,15 +455,6 @@ test('a thousand waiting changes start and grow without a pause', async () => {
   expect(app.todo().taskList).toHaveLength(1000)
   expect(await cost(() => app.todo().createTask({ title: '再来一件' }))).toBeLessThan(thirtyCopies)
 })
-
-/** Small and repeatable: the same seed gives the same day. */
-function chances(seed: number) {
-  let state = seed
-  return (below: number) => {
-    state = (state * 48_271) % 2_147_483_647
-    return state % below
-  }
-}
 
 test.each([1, 2, 3, 4, 5, 6, 7, 8])('a day of chance, number %i', async seed => {
   const pick = chances(seed * 7919)

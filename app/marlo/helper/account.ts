@@ -26,6 +26,7 @@ export const asideKey = (user: Id, key = '') => `aside:${user}:${key}`
 
 function move(from: string, to: string) {
   const value = storage.get(from)
+  if (value === undefined) return // what was moved before stays where it is
   storage.remove(from) // first: there may be no room for it twice
   storage.set(to, value)
 }
@@ -42,7 +43,8 @@ export function giveBack(user: Id) {
   }
 }
 
-function exchangeStorage(former: Id, user: Id) {
+/** Puts aside what is the former user's, and gives the present one back what was kept for him. */
+export function exchangeStorage(former: Id, user: Id) {
   const personal = storage.keys().filter(key => !keysOfDevice.has(key) && !key.startsWith('aside:'))
   personal.filter(isCache).forEach(storage.remove)
   putAside(
@@ -59,14 +61,9 @@ function forgetMemory() {
 }
 
 /** Nothing that was in memory is the present user's; his pages start at the first tab. */
-function startOver() {
+export function startOver() {
   forgetMemory()
   if (pages().some(page => page.route !== 'pages/auth/login')) void relaunch(homeTabRoute)
-}
-
-export function changeAccount(former: Id, user: Id) {
-  exchangeStorage(former, user)
-  startOver()
 }
 
 /**

@@ -5,6 +5,7 @@ import { useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
 import { pages, relaunch, switchTab } from '@/phone/nav'
 import { networkType } from '@/phone/network'
+import { followAccount } from './account'
 import { expiryState, isGuest, renewSession, storedToken } from './session'
 
 export const loginRoute = '/pages/auth/login'
@@ -74,6 +75,13 @@ export async function enterApp() {
   if (!isSignedIn) await redirectToLogin()
   else if (currentRoute() !== homeTabRoute) await switchTab(homeTabRoute)
   return isSignedIn
+}
+
+/** Another window lets people in and out: this one goes along. */
+export function followSession() {
+  const { isLogin } = useUserStore()
+  followAccount()
+  if (isLogin !== (storedToken() !== '')) void enterApp()
 }
 
 export async function requireLogin(options: Options = {}) {

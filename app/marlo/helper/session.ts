@@ -22,7 +22,10 @@ export function lastUser(): Id | undefined {
 }
 /** Whom this window works for. Another window of the app may have signed in someone else since. */
 let mine = lastUser()
-export const isOvertaken = () => mine !== undefined && String(mine) !== String(lastUser())
+export function isOvertaken() {
+  mine ??= lastUser() // the first user of the device may have signed in through another window
+  return String(mine) !== String(lastUser())
+}
 export const workForLastUser = () => {
   mine = lastUser()
 }
@@ -39,14 +42,14 @@ export function expiryState(now = Date.now()): 'unknown' | 'fresh' | 'expired' {
 }
 
 export function storeSession(session: Pick<Session, 'accessToken'> & Partial<Session>) {
-  setStorageSync('token', session.accessToken)
-  setStorageSync('refresh-token', session.refreshToken ?? '')
-  if (session.expiresTime) setStorageSync('token-expire-time', session.expiresTime)
-  else removeStorageSync('token-expire-time')
   if (session.userId) {
     setStorageSync('user-id', session.userId)
     workForLastUser()
   }
+  setStorageSync('refresh-token', session.refreshToken ?? '')
+  if (session.expiresTime) setStorageSync('token-expire-time', session.expiresTime)
+  else removeStorageSync('token-expire-time')
+  setStorageSync('token', session.accessToken) // last: with it, other windows take the user for signed in
 }
 
 export const dropSession = () => sessionKeys.forEach(removeStorageSync)

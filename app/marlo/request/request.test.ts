@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { get, post, productApi } from '@/marlo/api/table'
 import { checkSession } from '@/marlo/helper/auth-guard'
+import { workForLastUser } from '@/marlo/helper/session'
 import { offlineHandOff } from '@/marlo/seams'
 import { useModalStore } from '@/marlo/store/modal'
 import { useUserStore } from '@/marlo/store/user'
@@ -44,6 +45,7 @@ const signIn = (token = 'old', userId = 1) => {
 
 beforeEach(() => {
   storage.keys().forEach(storage.remove)
+  workForLastUser()
   phone.relaunch.mockClear()
   phone.network = 'wifi'
   layers.toast = undefined

@@ -149,6 +149,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
   async function load(isLatest: () => boolean, query: Fields, options: CallOptions): Promise<Item[]> {
     loading.value = true
+    useOfflineQueueStore().restoreFromStorage() // another window may have left something, or sent it
     try {
       const asked = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, ...options }
       const reply = await latest(() => kind.list(query, asked))

@@ -1,3 +1,4 @@
+import { followAccount } from '@/marlo/helper/account'
 import { accountChanged } from '@/marlo/seams'
 import { onAppHide } from '@/phone/hooks'
 import { setStorageSync } from './storage'
@@ -8,6 +9,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 function writeWaiting() {
   clearTimeout(timer)
   timer = undefined
+  if (followAccount()) return // another window let someone else in: what waits here isn't his
   for (const [key, value] of waiting) {
     waiting.delete(key)
     try {

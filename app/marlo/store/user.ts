@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import type { User } from '#core/session'
 import type { Id } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
-import { changeAccount, giveBack } from '@/marlo/helper/account'
+import { exchangeStorage, giveBack, startOver } from '@/marlo/helper/account'
 import { closeSignIn } from '@/marlo/helper/modal'
 import { dropSession, lastUser, storedToken, storeSession } from '@/marlo/helper/session'
 import { useCartStore } from './cart'
@@ -59,11 +59,15 @@ export const useUserStore = defineStore('user', {
         return false
       }
       const former = lastUser()
+      const isOther = userId !== undefined && former !== undefined && String(former) !== String(userId)
+      // before the session: other windows look for the user's things as soon as they hear of him
+      if (isOther) exchangeStorage(former, userId)
+      else if (userId !== undefined) giveBack(userId)
       storeSession({ accessToken: token, refreshToken, expiresTime, ...(userId !== undefined && { userId }) })
-      if (userId !== undefined && former !== undefined && String(former) !== String(userId)) {
-        this.lastUpdateTime = 0
-        changeAccount(former, userId)
-      } else if (userId !== undefined) giveBack(userId)
+      if (isOther) {
+        this.$reset()
+        startOver()
+      }
       closeSignIn()
       void this.loginAfter()
       return true
