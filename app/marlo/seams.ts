@@ -23,7 +23,7 @@ function steps(name: string) {
 }
 
 /** A user signed in who is not the one that last used this device. */
-export const accountChanged = steps('account-changed')
+export const userChanged = steps('user-changed')
 
 /** Takes a write that can't be sent now, and answers in the server's place; nothing when it can't take it. */
 type HandOff = (config: RequestConfig, isOnline: boolean) => Promise<Envelope | undefined>

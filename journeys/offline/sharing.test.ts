@@ -8,7 +8,7 @@ const { line, person } = world
 
 async function open(start: typeof world.open) {
   const app = await start()
-  const { signOut } = await import('@/marlo/helper/sign-out')
+  const { signOut } = await import('@/marlo/session/sign-out')
   const { readProfileSettings } = await import('@/marlo/service/profile-settings')
   const { useExperienceStore } = await import('@/marlo/store/experience')
   const { useThemeStore } = await import('@/marlo/store/theme')

@@ -1,12 +1,12 @@
 // Decides whether the stored session may be used, and sends the user to the login page when it may not.
 import { UserApi } from '@/marlo/api/member/user'
 import { homeTabRoute } from '@/marlo/config/entries'
+import { followUser } from '@/marlo/session/device'
+import { expiryState, isGuest, renewSession, storedToken } from '@/marlo/session/session'
 import { useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
 import { pages, relaunch, switchTab } from '@/phone/nav'
 import { networkType } from '@/phone/network'
-import { followAccount } from './account'
-import { expiryState, isGuest, renewSession, storedToken } from './session'
 
 export const loginRoute = '/pages/auth/login'
 
@@ -80,7 +80,7 @@ export async function enterApp() {
 /** Another window lets people in and out: this one goes along. */
 export function followSession() {
   const { isLogin } = useUserStore()
-  followAccount()
+  followUser()
   if (isLogin !== (storedToken() !== '')) void enterApp()
 }
 

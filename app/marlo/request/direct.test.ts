@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { FileApi } from '@/marlo/api/infra/file'
-import { expiryState, renewSession } from '@/marlo/helper/session'
+import { expiryState, renewSession } from '@/marlo/session/session'
 import { loading, toast } from '@/phone/feedback'
 import { download, upload } from '@/phone/transfer'
 import { fetchFile } from './direct'
 
 vi.mock('@/marlo/request', () => ({ request: vi.fn() }))
 vi.mock('@/marlo/config', () => ({ env: { baseUrl: 'https://a.b', apiPath: '/api', tenantId: '1' } }))
-vi.mock('@/marlo/helper/session', () => ({ expiryState: vi.fn(), renewSession: vi.fn(), storedToken: () => 'key' }))
+vi.mock('@/marlo/session/session', () => ({ expiryState: vi.fn(), renewSession: vi.fn(), storedToken: () => 'key' }))
 vi.mock('@/phone/feedback', () => ({ toast: vi.fn(), loading: { show: vi.fn(), hide: vi.fn() } }))
 vi.mock('@/phone/transfer', () => ({ upload: vi.fn(), download: vi.fn() }))
 beforeEach(() => vi.clearAllMocks())

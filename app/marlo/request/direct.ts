@@ -2,7 +2,7 @@
 import type { Envelope, Fields } from '#core/value'
 import { isRecord } from '#core/value'
 import { env } from '@/marlo/config'
-import { expiryState, renewSession, storedToken } from '@/marlo/helper/session'
+import { expiryState, renewSession, storedToken } from '@/marlo/session/session'
 import { download, upload } from '@/phone/transfer'
 import { addQuery } from './query'
 

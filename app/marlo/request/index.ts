@@ -3,9 +3,10 @@ import { isSession } from '#core/session'
 import type { Envelope, Fields, Id } from '#core/value'
 import { isRecord } from '#core/value'
 import { AppConfig, env } from '@/marlo/config'
-import { followAccount } from '@/marlo/helper/account'
 import { newId } from '@/marlo/helper/ids'
 import { canShowAuthModal, showAuthModal } from '@/marlo/helper/modal'
+import { offlineHandOff } from '@/marlo/seams'
+import { followUser } from '@/marlo/session/device'
 import {
   isGuest,
   lastUser,
@@ -13,8 +14,7 @@ import {
   renewSession,
   storedRefreshToken,
   storedToken,
-} from '@/marlo/helper/session'
-import { offlineHandOff } from '@/marlo/seams'
+} from '@/marlo/session/session'
 import { useUserStore } from '@/marlo/store/user'
 import { deviceInfo } from '@/phone/device'
 import { dialog, loading, toast } from '@/phone/feedback'
@@ -109,7 +109,7 @@ const isForeign = ({ url, options }: RequestConfig) =>
   options?.owner != null && !isSignIn(url) && String(options.owner) !== String(lastUser())
 
 export async function request<T = unknown>(call: RequestConfig): Promise<Envelope<T> | false> {
-  if (followAccount()) return false
+  if (followUser()) return false
   const isChange = isWrite(call.method)
   // whoever sends a write again does so under its first id, and it counts once
   const id = isChange && { changeId: newId('change_') }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Envelope } from '#core/value'
 import { request } from '@/marlo/request'
-import { accountChanged } from '@/marlo/seams'
+import { userChanged } from '@/marlo/seams'
 import { automationService as service } from './automation'
 
 vi.mock('@/marlo/request', () => ({ request: vi.fn() }))
@@ -23,7 +23,7 @@ function serve(list: Envelope | false, ...runs: (Envelope | false)[]) {
     .mockImplementation(answer as typeof request)
 }
 
-beforeEach(() => accountChanged.run())
+beforeEach(() => userChanged.run())
 
 test('an event runs the enabled rules that wait for it, once the rules are loaded', async () => {
   serve(envelope(0, { list: rules, total: 3 }), false, envelope(0))
@@ -56,7 +56,7 @@ test('a server without rules is asked once, until somebody else signs in', async
   for (let i = 0; i < 2; i++) expect(await service.loadRules()).toEqual([])
   expect(await service.triggerTaskCreated(7)).toMatchObject({ triggered: 0, message: '自动化规则功能未启用' })
   expect(request).toHaveBeenCalledTimes(1)
-  accountChanged.run()
+  userChanged.run()
   serve(envelope(0, rules))
   expect(await service.loadRules()).toHaveLength(3)
 })

@@ -4,9 +4,9 @@ import { automationActions, automationTriggers, formatRuleData, parseRuleData } 
 import type { Draft, Envelope, Fields, Id } from '#core/value'
 import { rowsOf } from '#core/value'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
+import { recordLists } from '@/marlo/offline/lists'
 import type { CallOptions } from '@/marlo/request'
-import { accountChanged } from '@/marlo/seams'
-import { recordLists } from './record-lists'
+import { userChanged } from '@/marlo/seams'
 
 interface ServiceResult {
   success: boolean
@@ -155,4 +155,4 @@ export class AutomationService {
 }
 
 export const automationService = new AutomationService()
-accountChanged.join(() => Object.assign(automationService, { rules: [], rulesLoaded: false, remoteUnsupported: false }))
+userChanged.join(() => Object.assign(automationService, { rules: [], rulesLoaded: false, remoteUnsupported: false }))

@@ -4,12 +4,12 @@ import { isTempId, syncedKinds, withoutMarks } from '#core/change'
 import type { Envelope, Fields, Id } from '#core/value'
 import { fieldsOf, isRecord, listOf, textOf } from '#core/value'
 import { SyncApi } from '@/marlo/api/tallora/sync'
-import { accountChanged } from '@/marlo/seams'
+import { recordLists } from '@/marlo/offline/lists'
+import { userChanged } from '@/marlo/seams'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { type Conflict, getDeviceId, type SyncErrorType, syncConfig, useSyncStore } from '@/marlo/store/sync'
 import { toast } from '@/phone/feedback'
 import { queueManager, type ReplayResult } from './offline-queue-manager'
-import { recordLists } from './record-lists'
 
 type Versions = Record<string, number>
 type Operation = 'create' | 'update' | 'delete'
@@ -66,7 +66,7 @@ export class CloudSyncService {
       this.startAutoSync()
     }
     this.startCleanupTask()
-    accountChanged.join(() => {
+    userChanged.join(() => {
       useSyncStore().restoreFromStorage()
       this.changeLogs = this.loadChangeLogs()
     })

@@ -11,8 +11,8 @@ import {
 import { cacheSizeText, listClearableKeys } from '#core/storage-keys'
 import { fieldsOf, isRecord } from '#core/value'
 import { SettingApi } from '@/marlo/api/tallora/setting'
-import { lastUser } from '@/marlo/helper/session'
 import type { CallOptions } from '@/marlo/request'
+import { lastUser } from '@/marlo/session/session'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { storage } from '@/phone/storage'
 

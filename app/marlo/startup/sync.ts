@@ -1,5 +1,5 @@
 // What people changed without a network reaches the server from here on.
-import { accountChanged, offlineHandOff } from '@/marlo/seams'
+import { offlineHandOff, userChanged } from '@/marlo/seams'
 import { cloudSync } from '@/marlo/service/cloud-sync'
 import operations from '@/marlo/service/offline-queue'
 import { useOfflineQueueStore } from '@/marlo/store/offlineQueue'
@@ -8,5 +8,5 @@ export default async function startSync() {
   offlineHandOff.join((config, isOnline) => operations.take(config, isOnline))
   await cloudSync.init()
   await operations.init()
-  accountChanged.join(() => useOfflineQueueStore().restoreFromStorage())
+  userChanged.join(() => useOfflineQueueStore().restoreFromStorage())
 }

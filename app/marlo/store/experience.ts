@@ -13,8 +13,8 @@ import {
 } from '#core/experience'
 import type { Envelope } from '#core/value'
 import { UserExperienceApi } from '@/marlo/api/tallora/user'
-import { lastUser } from '@/marlo/helper/session'
 import { today } from '@/marlo/helper/today'
+import { lastUser } from '@/marlo/session/session'
 import { toast } from '@/phone/feedback'
 import { getStorageSync, setStorageSync } from './storage'
 

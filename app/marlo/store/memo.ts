@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import { buildMemoPayload, type Memo, normalizeMemo, searchMemos, sortMemos } from '#core/memo'
 import type { Id } from '#core/value'
 import { MemoApi } from '@/marlo/api/tallora/memo'
-import { offlineRecords } from '@/marlo/service/offline-records'
+import { offlineRecords } from '@/marlo/offline/records'
 
 export const useMemoStore = defineStore('memo', () => {
   const memos = offlineRecords<Memo>({

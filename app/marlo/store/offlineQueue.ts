@@ -6,7 +6,7 @@ import { isSameRecord, syncedKinds } from '#core/change'
 import type { Fields, Id } from '#core/value'
 import { fieldsOf, idOf, listOf } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
-import { withRealId } from '@/marlo/service/temp-ids'
+import { withRealId } from '@/marlo/offline/temp-ids'
 import { getStorageSync, setStorageSync } from './storage'
 
 export const OperationType = { CREATE: 'create', UPDATE: 'update', DELETE: 'delete', SYNC: 'sync' } as const

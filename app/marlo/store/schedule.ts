@@ -6,9 +6,9 @@ import type { Fields } from '#core/value'
 import { rowsOf } from '#core/value'
 import { ScheduleApi } from '@/marlo/api/tallora/schedule'
 import { today } from '@/marlo/helper/today'
+import { offlineRecords } from '@/marlo/offline/records'
 import type { CallOptions } from '@/marlo/request'
 import { automationService } from '@/marlo/service/automation'
-import { offlineRecords } from '@/marlo/service/offline-records'
 
 /** A server may have no list, or no courses in it, and yet some in its week. */
 async function listOrWeek(query: Fields, options: CallOptions) {

@@ -8,8 +8,8 @@ import { TaskApi } from '@/marlo/api/tallora/task'
 import { TaskDependencyApi } from '@/marlo/api/tallora/taskDependency'
 import { TaskTemplateApi } from '@/marlo/api/tallora/taskTemplate'
 import { today } from '@/marlo/helper/today'
+import { offlineRecords } from '@/marlo/offline/records'
 import { automationService } from '@/marlo/service/automation'
-import { offlineRecords } from '@/marlo/service/offline-records'
 
 const isOpen = (task: Task) => !task.completed
 const dueDay = (task: Task) => task.dueDate.slice(0, 10)

@@ -1,10 +1,10 @@
 import { AuthApi } from '@/marlo/api/member/auth'
+import { loginRoute } from '@/marlo/helper/auth-guard'
 import { resetPrivacyUnlock } from '@/marlo/service/profile-settings'
 import { useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
 import { relaunch } from '@/phone/nav'
-import { putAside } from './account'
-import { loginRoute } from './auth-guard'
+import { putAside } from './device'
 import { lastUser, storedToken } from './session'
 
 /** The one way out, for every page. Whether the server hears of it or not, this device forgets the session. */

@@ -3,7 +3,7 @@ import { createApp } from 'vue'
 import { setupStores } from '@/marlo/store/setup'
 import { useUserStore } from '@/marlo/store/user'
 import { storage } from '@/phone/storage'
-import { forgetUser } from './account'
+import { forgetUser } from './device'
 import { signOut } from './sign-out'
 
 const phone = vi.hoisted(() => ({ relaunch: vi.fn(async () => {}) }))

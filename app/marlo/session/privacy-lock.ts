@@ -1,11 +1,11 @@
 // Whoever takes up the phone while a user is signed in gives the user's passcode first, if there is one.
 import { hashPasscode, isLockDue, isLockOn, mergePrivacyConfig } from '#core/setting'
-import { accountChanged } from '@/marlo/seams'
+import { currentRoute, loginRoute } from '@/marlo/helper/auth-guard'
+import { userChanged } from '@/marlo/seams'
 import { readProfileSettings, unlockedAtKey } from '@/marlo/service/profile-settings'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { onAppShow, onPageChange } from '@/phone/hooks'
 import { hold, release } from '@/phone/nav'
-import { currentRoute, loginRoute } from './auth-guard'
 import { storedToken } from './session'
 
 const unlockRoute = '/pages/profile/privacy-unlock'
@@ -32,7 +32,7 @@ export function checkPrivacyLock() {
 export function watchPrivacyLock() {
   onAppShow(checkPrivacyLock)
   onPageChange(() => isPutOff && checkPrivacyLock())
-  accountChanged.join(() => {
+  userChanged.join(() => {
     isPutOff = currentRoute() === unlockRoute // it asked for the former user's passcode
     release()
   })

@@ -1,7 +1,7 @@
-import { followAccount } from '@/marlo/helper/account'
-import { accountChanged } from '@/marlo/seams'
+import { userChanged } from '@/marlo/seams'
+import { followUser } from '@/marlo/session/device'
+import { setStorageSync } from '@/marlo/store/storage'
 import { onAppHide } from '@/phone/hooks'
-import { setStorageSync } from './storage'
 
 const waiting = new Map<string, () => unknown>()
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -9,7 +9,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 function writeWaiting() {
   clearTimeout(timer)
   timer = undefined
-  if (followAccount()) return // another window let someone else in: what waits here isn't his
+  if (followUser()) return // another window let someone else in: what waits here isn't his
   for (const [key, value] of waiting) {
     waiting.delete(key)
     try {
@@ -18,7 +18,7 @@ function writeWaiting() {
   }
 }
 onAppHide(writeWaiting)
-accountChanged.join(() => waiting.clear())
+userChanged.join(() => waiting.clear())
 
 /**
  * Writes a feature's cache when nothing has changed for a while, and at the latest when the app is left: with thousands

@@ -5,13 +5,13 @@ import { isTempId, layChanges, type SyncState, withoutMarks } from '#core/change
 import { toDateTimeString } from '#core/date'
 import type { Envelope, Fields, Id } from '#core/value'
 import { createdId, fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
+import { cacheSoon } from '@/marlo/offline/cache'
 import type { CallOptions } from '@/marlo/request'
-import { cacheSoon } from '@/marlo/store/cache'
 import { useOfflineQueueStore } from '@/marlo/store/offline-queue'
 import { getStorageSync } from '@/marlo/store/storage'
-import { write } from './offline-write'
-import { type RecordList, recordLists } from './record-lists'
+import { type RecordList, recordLists } from './lists'
 import { newTempId, realId } from './temp-ids'
+import { write } from './write'
 
 type Reply = Promise<Envelope | false>
 type Operation = 'create' | 'update' | 'delete' | 'further'

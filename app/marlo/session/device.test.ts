@@ -4,7 +4,7 @@ import { useOnboardingStore } from '@/marlo/store/onboarding'
 import { setupStores } from '@/marlo/store/setup'
 import { useUserStore } from '@/marlo/store/user'
 import { storage } from '@/phone/storage'
-import { followAccount } from './account'
+import { followUser } from './device'
 
 const phone = vi.hoisted(() => ({ relaunch: vi.fn(async () => {}), pages: [{ route: 'pages/memo/edit' }] }))
 vi.mock('@/phone/nav', () => ({ pages: () => phone.pages, relaunch: phone.relaunch }))
@@ -21,12 +21,12 @@ beforeEach(() => {
 test('a window that was left open follows whoever signed in through another one', () => {
   signIn(1)
   useOnboardingStore().hasShownWizard = true
-  expect(followAccount()).toBe(false)
+  expect(followUser()).toBe(false)
   storage.set('user-id', 2)
-  expect(followAccount()).toBe(true)
+  expect(followUser()).toBe(true)
   expect(useOnboardingStore().hasShownWizard).toBe(false)
   expect(phone.relaunch).toHaveBeenCalledWith('/pages/index/schedule')
-  expect(followAccount()).toBe(false)
+  expect(followUser()).toBe(false)
 })
 
 test('another user finds nothing of the former one, who gets his own things back', () => {

@@ -1,7 +1,7 @@
 // Another person signs in on this device: nothing of the former user may be seen, changed or lost.
 import type { Id } from '#core/value'
 import { homeTabRoute } from '@/marlo/config/entries'
-import { accountChanged } from '@/marlo/seams'
+import { userChanged } from '@/marlo/seams'
 import { forgetStores } from '@/marlo/store/setup'
 import { useUserStore } from '@/marlo/store/user'
 import { setAside } from '@/phone/feedback'
@@ -56,7 +56,7 @@ export function exchangeStorage(former: Id, user: Id) {
 
 function forgetMemory() {
   forgetStores(storesOfApp)
-  accountChanged.run()
+  userChanged.run()
   setAside() // a question, too, was the former user's
 }
 
@@ -78,7 +78,7 @@ export function forgetUser(isKept: (key: string) => boolean = () => false) {
 }
 
 /** Answers whether this window still showed someone else than the one who signed in through another window. */
-export function followAccount() {
+export function followUser() {
   if (!isOvertaken()) return false
   workForLastUser()
   useUserStore().$reset()

@@ -1,6 +1,6 @@
 import type { DataType } from '#core/change'
 import type { Fields, Id } from '#core/value'
-import { accountChanged } from '@/marlo/seams'
+import { userChanged } from '@/marlo/seams'
 
 /** The list of an offline-first store, for those who work on all of them. */
 export interface RecordList {
@@ -15,4 +15,4 @@ export interface RecordList {
 
 /** By kind; a store joins when it is first used. One that nobody has used holds nothing. */
 export const recordLists = new Map<DataType, RecordList>()
-accountChanged.join(() => recordLists.clear())
+userChanged.join(() => recordLists.clear())

@@ -3,17 +3,17 @@ import type { Change, QueuedChange } from '#core/change'
 import { recordOf } from '#core/change'
 import { tooLong } from '#core/limits'
 import type { Envelope, Id } from '#core/value'
-import { followAccount } from '@/marlo/helper/account'
 import { newId } from '@/marlo/helper/ids'
-import { signedInUser } from '@/marlo/helper/session'
 import type { CallOptions } from '@/marlo/request'
+import { queueManager } from '@/marlo/service/offline-queue-manager'
+import { followUser } from '@/marlo/session/device'
+import { signedInUser } from '@/marlo/session/session'
 import { keepSent, useOfflineQueueStore } from '@/marlo/store/offline-queue'
 import { useOfflineQueueStore as useOperationStore } from '@/marlo/store/offlineQueue'
 import { toast } from '@/phone/feedback'
-import { enqueueIfOffline } from './hand-off'
-import { queueManager } from './offline-queue-manager'
+import { sendChange } from './calls'
+import { enqueueIfOffline } from './network'
 import { withRealId } from './temp-ids'
-import { sendChange } from './writes'
 
 /** `queued`: kept on the device under the id of its first try, to be sent when the server can be had. */
 export type Outcome = { state: 'saved'; data: unknown } | { state: 'queued' } | { state: 'refused' }
@@ -33,7 +33,7 @@ function inTurn<T>(records: string[], job: () => Promise<T>): Promise<T> {
 
 /** Several changes need a call that sends them together; what has to wait, waits change by change. */
 export async function write(changes: Change[], send?: Send, isUncovered = false): Promise<Outcome> {
-  if (followAccount()) return { state: 'refused' }
+  if (followUser()) return { state: 'refused' }
   const complaint = changes.map(change => tooLong(change.dataType, change.data)).find(Boolean)
   if (complaint) {
     toast(complaint)
