@@ -45,6 +45,21 @@ export function idField(record: { id?: unknown }): { id?: Id } {
   return id === '' ? {} : { id }
 }
 
+/** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
+export type Names<T = Fields> = readonly (readonly (keyof T & string)[])[]
+
+/** Fields over a record; what the record told under another name gives way. */
+export function layOver(record: Fields, fields: Fields, names: Names = []): Fields {
+  const stale = names.filter(group => group.some(name => name in fields)).flat()
+  return { ...record, ...Object.fromEntries(stale.map(name => [name, undefined])), ...fields }
+}
+
+/** The fields of `after` that say something else than those of `before`. */
+export const changedFields = <T extends object>(before: object, after: T): Partial<T> =>
+  Object.fromEntries(
+    Object.entries(after).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify((before as Fields)[name])),
+  ) as Partial<T>
+
 /** The value as a finite number. Null and blank texts are 0, as everywhere in the language; a missing value is not. */
 export function toNumber<F = 0>(value: unknown, fallback: F | 0 = 0): number | F {
   // a record has no number, and one with a field "toString" throws when asked for it

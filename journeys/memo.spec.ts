@@ -81,3 +81,40 @@ test('a memo is changed and deleted on pages of its own', async ({ page, server 
   await open(page, `edit?id=${id}`)
   await expect(top(page)).toContainText('加载失败')
 })
+
+test('what was typed is thrown away only after a question', async ({ page, server }) => {
+  await signIn(page, server.address)
+  await open(page, 'list')
+  const question = page.getByText('内容还没有保存，要放弃吗？')
+  const stay = () => page.getByRole('button', { name: '继续编辑' }).click()
+  const leave = () => page.getByRole('button', { name: '放弃' }).click()
+
+  await button(page, '新建备忘录').click()
+  await page.goBack()
+  await expect(dialog(page)).toBeHidden()
+  await button(page, '新建备忘录').click()
+  await dialog(page).getByPlaceholder('标题').fill('灵感')
+  await page.goBack()
+  await expect(question).toBeVisible()
+  await stay()
+  await page.mouse.click(195, 40) // beside the sheet
+  await expect(question).toBeVisible()
+  await leave()
+  await expect(dialog(page)).toBeHidden()
+
+  await open(page, 'edit')
+  const title = top(page).getByPlaceholder('标题')
+  for (const goBack of [() => page.goBack(), () => button(page, '返回').click(), () => button(page, '取消').click()]) {
+    await title.fill('灵感')
+    await goBack()
+    await expect(question).toBeVisible()
+    await stay()
+    await expect(question).toBeHidden()
+    await expect(title).toHaveValue('灵感')
+  }
+  await button(page, '返回').click()
+  await leave()
+  await expect(page).toHaveURL(/memo\/list$/)
+  await page.goBack()
+  await expect(page).toHaveURL(/index\/schedule$/)
+})

@@ -58,6 +58,9 @@ export function toast(text: string, options: { icon?: 'success' | 'none'; mask?:
   }, duration)
 }
 
+/** Somebody has just told something. */
+export const isToastShown = () => layers.toast !== undefined
+
 export const loading = {
   show(title = '', { mask = false }: { mask?: boolean } = {}) {
     layers.loading = { title, mask }

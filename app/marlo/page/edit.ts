@@ -1,19 +1,25 @@
-import { onScopeDispose, ref } from 'vue'
-import { loading, toast } from '@/phone/feedback'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { changedFields, type Fields, type Id } from '#core/value'
+import { cover } from '@/phone/covers'
+import { isToastShown, loading, toast } from '@/phone/feedback'
 import { onLoad } from '@/phone/hooks'
 import { useBusy } from './busy'
 import type { PageState } from './guarded'
-import { leavePage } from './leave'
+import { leavePage, redirectToPage } from './leave'
+import { mayThrowAway } from './touched'
 
-interface EditPage {
-  /** Fetches the record and fills the form with it; answers nothing when there is none. */
-  load: (id: string) => unknown
+interface EditPage<Form extends object> {
+  /** The form of a new record. */
+  blank: Form
+  /** Fetches the record with this id, as the form shows it; answers nothing when there is none. */
+  load(id: string): Promise<Form | null | undefined> | Form | null | undefined
   /** What is still wrong with the form, told instead of saving. */
-  problem?: () => string | undefined
-  /** Answers what was saved; nothing, when it wasn't. */
-  save: (id: string) => unknown
-  /** Where to go afterwards; back, unless told otherwise. */
-  leave?: () => unknown
+  problem?(form: Form): string | undefined
+  /** Both answer what was saved; nothing, when it wasn't. An update gets only what was changed. */
+  create(form: Form & Fields): unknown
+  update(changes: Partial<Form> & { id: Id } & Fields): unknown
+  /** The page to go to afterwards; the one before, unless told otherwise. */
+  next?: string
   saving?: string
   saved?: string
   failed?: string
@@ -21,22 +27,33 @@ interface EditPage {
   pause?: number
 }
 
+const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value))
+
 /**
- * A page that makes a record, or changes the one whose id its address names: the form is filled first, a record that
- * hasn't come can't be overwritten, and one save runs at a time. `id` is '' for a new record.
+ * A page that makes a record, or changes the one whose id its address names; <m-edit-page :page="page"> draws it. A
+ * record that hasn't come can't be overwritten, one save runs at a time, and what was typed isn't thrown away unasked.
  */
-export function useEditPage({ load, problem, save, leave = leavePage, pause = 500, ...texts }: EditPage) {
+export function useEditPage<Form extends object>(options: EditPage<Form>) {
+  const { blank, load, problem, create, update, next, pause = 500, ...texts } = options
   const id = ref('')
   const state = ref<PageState>('ready')
+  const form = ref(copy(blank))
+  const opened = shallowRef(copy(blank))
   let isOpen = true
   onScopeDispose(() => {
     isOpen = false
   })
 
+  function fill(record: Form) {
+    form.value = copy(record)
+    opened.value = copy(record)
+  }
   async function reload() {
     state.value = 'loading'
     try {
-      state.value = (await load(id.value)) ? 'ready' : 'error'
+      const record = await load(id.value)
+      if (record) fill(record)
+      state.value = record ? 'ready' : 'error'
     } catch (error) {
       console.error('[page]', error)
       state.value = 'error'
@@ -47,23 +64,58 @@ export function useEditPage({ load, problem, save, leave = leavePage, pause = 50
     if (id.value) return reload()
   })
 
+  const changes = computed(() => changedFields(opened.value, form.value))
+  const isTouched = computed(() => Object.keys(changes.value).length > 0)
+
+  const leave = () => leavePage(next)
+  // a touched form is one more cover over the page: whoever goes back is asked first
+  let uncover = () => {}
+  onScopeDispose(() => uncover())
+  const [askToLeave] = useBusy(async () => {
+    if (!(await mayThrowAway())) return
+    uncover()
+    await leave()
+  })
+  watch(isTouched, touched => {
+    uncover()
+    uncover = touched ? cover(askToLeave) : () => {}
+  })
+
+  const save = () => {
+    if (!id.value) return create(copy(form.value) as Form & Fields)
+    const changed: Partial<Form> & Fields = copy(changes.value)
+    return isTouched.value ? update({ ...changed, id: id.value }) : true
+  }
   const [submit, isSaving] = useBusy(async () => {
     const { saving = '保存中...', saved = id.value ? '更新成功' : '创建成功', failed = '保存失败，请重试' } = texts
-    const wrong = { loading: '正在加载，请稍候', error: '加载失败', ready: problem?.() }[state.value]
+    const filled = form.value as Form
+    const wrong = { loading: '正在加载，请稍候', error: '加载失败', ready: problem?.(filled) }[state.value]
     if (wrong) return toast(wrong)
+    toast('')
     loading.show(saving, { mask: true })
     try {
-      if (!(await save(id.value))) return toast(failed, { duration: 2000 })
+      // whoever refused has said why
+      if (!(await save())) return isToastShown() || toast(failed, { duration: 2000 })
     } catch (error) {
       console.error('[page]', error)
       return toast((error instanceof Error && error.message) || failed, { duration: 3000 })
     } finally {
       loading.hide()
     }
+    uncover()
     toast(saved, { icon: 'success' })
     await new Promise(done => setTimeout(done, pause))
-    if (isOpen) await leave()
+    if (isOpen) await (next ? redirectToPage(next) : leavePage())
   })
 
-  return { id, state, reload, submit, isSaving }
+  return reactive({
+    id,
+    state,
+    form,
+    isTouched,
+    isSaving,
+    reload,
+    submit,
+    leave: () => (isTouched.value ? askToLeave() : leave()),
+  })
 }

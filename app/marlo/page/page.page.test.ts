@@ -15,12 +15,14 @@ const phone = vi.hoisted(() => ({
   redirect: vi.fn(),
   pages: vi.fn(),
   toast: vi.fn(),
+  isToastShown: vi.fn(),
   dialog: vi.fn(),
 }))
 vi.mock('@/marlo/helper/auth-guard', () => ({ requireLogin: phone.requireLogin }))
 vi.mock('@/phone/nav', () => phone)
 vi.mock('@/phone/feedback', () => ({
   toast: phone.toast,
+  isToastShown: phone.isToastShown,
   dialog: phone.dialog,
   loading: { show: vi.fn(), hide: vi.fn() },
 }))
@@ -53,7 +55,7 @@ beforeEach(() => {
   vi.resetAllMocks()
   vi.useFakeTimers()
   phone.requireLogin.mockResolvedValue(true)
-  phone.pages.mockReturnValue(['/pages/memo/list', '/pages/memo/edit'])
+  phone.pages.mockReturnValue([{ route: 'pages/memo/list' }, { route: 'pages/memo/edit' }])
 })
 
 test('a guarded page asks on every show, and loads when the user is signed in and the page no longer fresh', async () => {
@@ -80,20 +82,27 @@ test('a guarded page asks on every show, and loads when the user is signed in an
   expect(phone.requireLogin).toHaveBeenCalledTimes(5)
 })
 
-test('an edit page saves only over a loaded record, once, and then leaves', async () => {
-  const record = later<object | null>()
+const memo = { title: '旧的', tags: ['家'] }
+const editPage = (query: string, options: object = {}) =>
+  open(`/pages/memo/edit${query}`, () => ({
+    edit: useEditPage({ blank: memo, load: () => memo, create: () => ({}), update: () => ({}), ...options }),
+  }))
+
+test('an edit page saves only over a loaded record, only what was changed, once, and then leaves', async () => {
+  const record = later<typeof memo | null>()
   const load = vi.fn(() => record.promise)
-  const save = vi.fn().mockResolvedValue({})
-  const { submit, state } = open('/pages/memo/edit?id=5', () => useEditPage({ load, save }))
-  await submit()
-  expect([load.mock.lastCall, save.mock.calls.length]).toEqual([['5'], 0])
-  record.answer({})
+  const update = vi.fn().mockResolvedValue({})
+  const { edit } = editPage('?id=5', { load, update })
+  await edit.submit()
+  expect([load.mock.lastCall, update.mock.calls.length]).toEqual([['5'], 0])
+  record.answer(memo)
   await flushPromises()
-  expect(state.value).toBe('ready')
-  void submit()
-  void submit()
+  expect(edit.state).toBe('ready')
+  edit.form.title = '新的'
+  void edit.submit()
+  void edit.submit()
   await vi.advanceTimersByTimeAsync(499)
-  expect([save.mock.calls, phone.back.mock.calls.length]).toEqual([[['5']], 0])
+  expect([update.mock.calls, phone.back.mock.calls.length]).toEqual([[[{ id: '5', title: '新的' }]], 0])
   await vi.advanceTimersByTimeAsync(1)
   expect(phone.back).toHaveBeenCalledTimes(1)
 })
@@ -101,33 +110,45 @@ test('an edit page saves only over a loaded record, once, and then leaves', asyn
 test.each([
   ['no record with that id', '?id=5', { load: () => null }, '加载失败'],
   ['a form with a fault', '', { problem: () => '请输入标题' }, '请输入标题'],
-  ['a save that the server refused', '', { save: () => null }, '保存失败，请重试'],
-  ['a save that broke', '', { save: () => Promise.reject(new Error('空间不足')) }, '空间不足'],
+  ['a save that nobody answered', '', { create: () => null }, '保存失败，请重试'],
+  ['a save that broke', '', { create: () => Promise.reject(new Error('空间不足')) }, '空间不足'],
+  ['a save that the server refused', '', { create: () => phone.toast('标题最多50字') }, '标题最多50字'],
 ])('an edit page stays open: %s', async (_, query, options, text) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const { submit, isSaving } = open(`/pages/memo/edit${query}`, () =>
-    useEditPage({ load: () => ({}), save: () => ({}), ...options }),
-  )
+  phone.isToastShown.mockImplementation(() => Boolean(phone.toast.mock.lastCall?.[0]))
+  const { edit } = editPage(query, options)
   await flushPromises()
-  await submit()
+  await edit.submit()
   await vi.runAllTimersAsync()
   expect(phone.toast.mock.lastCall?.[0]).toBe(text)
-  expect([phone.back.mock.calls.length, isSaving.value]).toEqual([0, false])
+  expect([phone.back.mock.calls.length, edit.isSaving]).toEqual([0, false])
 })
 
-test('an edit page that was opened by its address alone still leaves', async () => {
-  phone.pages.mockReturnValue(['/pages/memo/edit'])
-  const { submit } = open('/pages/memo/edit', () => useEditPage({ load: () => ({}), save: () => ({}) }))
-  void submit()
-  await vi.runAllTimersAsync()
-  expect([phone.switchTab.mock.calls, phone.back.mock.calls]).toEqual([[['/pages/index/apps']], []])
-  await leavePage('/pages/memo/list')
-  expect(phone.redirect.mock.calls).toEqual([['/pages/memo/list']])
+test('what was written in a form is thrown away only after a yes', async () => {
+  const { edit } = editPage('')
+  phone.dialog.mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  edit.form.title = '没写完'
+  await edit.leave()
+  expect([phone.dialog.mock.calls.length, phone.back.mock.calls.length]).toEqual([1, 0])
+  await edit.leave()
+  expect(phone.back).toHaveBeenCalledTimes(1)
+})
+
+test('after a save the page that comes next is gone back to, or takes the place of the form', async () => {
+  const stacks = [['pages/exam/list', 'pages/exam/detail', 'pages/exam/edit'], ['pages/exam/edit']]
+  for (const stack of stacks) {
+    phone.pages.mockReturnValue(stack.map(route => ({ route })))
+    void editPage('', { next: '/pages/exam/list' }).edit.submit()
+    await vi.runAllTimersAsync()
+  }
+  expect([phone.back.mock.calls, phone.redirect.mock.calls]).toEqual([[[2]], [['/pages/exam/list']]])
+  await leavePage()
+  expect(phone.switchTab.mock.calls).toEqual([['/pages/index/apps']])
 })
 
 test('a page closed right after saving takes no other page with it', async () => {
-  const { submit, close } = open('/pages/memo/edit', () => useEditPage({ load: () => ({}), save: () => ({}) }))
-  void submit()
+  const { edit, close } = editPage('')
+  void edit.submit()
   await flushPromises()
   close()
   await vi.runAllTimersAsync()

@@ -1,0 +1,34 @@
+import { computed, reactive } from 'vue'
+import { toast } from '@/phone/feedback'
+import { usePage } from '@/phone/hooks'
+import { useDelete } from './delete'
+import { useGuardedPage } from './guarded'
+import { leavePage, redirectToPage } from './leave'
+
+interface DetailPage<Item> {
+  /** Fetches the record; an answer of nothing is a failure. */
+  load(id: string): Promise<unknown>
+  /** The record as the store has it now: it changes when it is edited elsewhere. */
+  find(id: string): Item | null | undefined
+  /** Asked before it is deleted. */
+  question?: string
+  remove?(id: string): Promise<unknown>
+  /** The page to go to after a deletion; the one before, unless told otherwise. */
+  next?: string
+}
+
+/** A page that shows the record whose id its address names; <m-detail-page :page="page"> draws it. */
+export function useDetailPage<Item extends object>({ load, find, question = '', remove, next }: DetailPage<Item>) {
+  const { id = '' } = usePage().query
+  const record = computed(() => find(id) ?? undefined)
+  const { state, reload } = useGuardedPage(async () => Boolean(await load(id)))
+  const [askToRemove, isRemoving] = useDelete({
+    question,
+    async remove() {
+      // one that can't be deleted may be gone already, through another device
+      if (!(await remove?.(id))) return toast('删除失败')
+      return next ? redirectToPage(next) : leavePage()
+    },
+  })
+  return reactive({ id, record, state, reload, remove: remove && askToRemove, isRemoving })
+}

@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest'
+import type { Envelope, Fields } from '#core/value'
+import { onlineRecords } from './records'
+
+const answer = (data: unknown, code = 0): Envelope => ({ code, msg: '', data })
+const normalize = (record: Fields) => {
+  const note = String(record.note ?? record.remark ?? '')
+  return { id: Number(record.id), name: String(record.name ?? ''), note, remark: note }
+}
+
+function notes() {
+  const server = new Map<number, Fields>([[1, { id: 1, name: '秋季', remark: '旧' }]])
+  const calls = {
+    list: vi.fn(async () => answer([...server.values()])),
+    detail: vi.fn(async (id: unknown) => answer(server.get(Number(id)) ?? null)),
+    async create(record: Fields) {
+      server.set(2, { ...record, id: 2 })
+      return answer(2)
+    },
+    update: vi.fn(async (record: Fields) => {
+      server.set(Number(record.id), { ...server.get(Number(record.id)), ...record })
+      return answer(true)
+    }),
+    remove: async (id: unknown) => answer(server.delete(Number(id)), server.has(Number(id)) ? 400 : 0),
+  }
+  const payload = ({ name, remark, note }: Fields) => ({ name: name ?? '', remark: remark ?? note ?? '' })
+  return { calls, records: onlineRecords({ ...calls, payload, normalize, names: [['remark', 'note']] }) }
+}
+
+test('records are listed, made, changed and deleted; an update sends what was changed under whatever name', async () => {
+  const { calls, records } = notes()
+  await records.update({ id: 1, note: '新' })
+  expect(calls.update.mock.lastCall).toEqual([{ id: 1, remark: '新' }])
+  expect(await records.create({ name: '春季' })).toMatchObject({ id: 2, name: '春季' })
+  expect(records.list.value.map(({ id, note }) => [id, note])).toEqual([
+    [2, ''],
+    [1, '新'],
+  ])
+  expect([await records.remove(2), records.list.value.length]).toEqual([true, 1])
+  expect(await records.update({ id: 9, name: '没有' })).toBeNull()
+})
+
+test('the newest answer wins, and no list undoes a write that came after its question', async () => {
+  const { calls, records } = notes()
+  let tell = (_: Envelope) => {}
+  calls.list.mockReturnValueOnce(new Promise(resolve => (tell = resolve)))
+  const slow = records.fetchList()
+  await records.create({ name: '春季' })
+  tell(answer([]))
+  await slow
+  await vi.waitFor(() => expect(records.list.value.map(({ name }) => name)).toEqual(['秋季', '春季']))
+
+  calls.list.mockResolvedValueOnce(answer(null, 500))
+  expect([await records.openList(), records.list.value.length]).toEqual([false, 2])
+})

@@ -1,0 +1,124 @@
+// What the stores have in common whose records are written only while the server can be had.
+import { type Ref, ref, shallowRef } from 'vue'
+import type { Envelope, Fields, Id, Names } from '#core/value'
+import { changedFields, createdId, fieldsOf, isRecord, layOver, rowsOf } from '#core/value'
+import type { CallOptions } from '@/marlo/request'
+
+type Reply = Promise<Envelope | false>
+
+interface Kind<Item> {
+  list(query: Fields, options: CallOptions): Reply
+  detail(id: Id, options: CallOptions): Reply
+  create(payload: Fields): Reply
+  update(payload: Fields): Reply
+  remove(id: Id): Reply
+  /** What the server is sent of a record. */
+  payload(input: Fields): Fields
+  normalize(record: Fields): Item
+  names?: Names<Item>
+}
+
+const isSame = (a: Id, b: Id) => String(a) === String(b)
+
+export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
+  const list: Ref<Item[]> = shallowRef([])
+  const current: Ref<Item | null> = shallowRef(null)
+  const loading = ref(false)
+  /** The last list could not be had. */
+  const failed = ref(false)
+
+  const find = (id: Id) => list.value.find(record => isSame(record.id, id))
+  /** The records of an answer; none, if it is a refusal. */
+  const readAll = (reply: Envelope | false) =>
+    reply && reply.code === 0 ? rowsOf(reply.data).map(record => kind.normalize(fieldsOf(record))) : []
+
+  function setRecords(records: readonly unknown[] = []) {
+    list.value = records.map(record => kind.normalize(fieldsOf(record)))
+  }
+  function upsert(record: Item) {
+    const isKnown = find(record.id) !== undefined
+    list.value = isKnown
+      ? list.value.map(each => (isSame(each.id, record.id) ? record : each))
+      : [record, ...list.value]
+    if (current.value && isSame(current.value.id, record.id)) current.value = record
+    return record
+  }
+
+  /** Rises with each question for the list and with each write: an answer to an older question is old itself. */
+  let turns = 0
+  async function fetchList(query: Fields = {}): Promise<Item[]> {
+    const turn = ++turns
+    loading.value = true
+    try {
+      const reply = await kind.list(query, { isUncovered: list.value.length > 0 })
+      if (turn !== turns) return list.value
+      failed.value = !reply || reply.code !== 0
+      if (failed.value) return []
+      list.value = readAll(reply)
+      return list.value
+    } finally {
+      if (turn === turns) loading.value = false
+    }
+  }
+  /** For the page of the list. Answers `false` when there is nothing to show. */
+  async function openList() {
+    await fetchList()
+    return !failed.value
+  }
+
+  async function fetchDetail(id: Id, options: CallOptions = {}) {
+    const reply = await kind.detail(id, options)
+    if (!reply || reply.code !== 0 || !isRecord(reply.data)) return find(id) ?? null
+    current.value = upsert(kind.normalize(reply.data))
+    return current.value
+  }
+
+  /** A list that was asked for before a write is asked for again. */
+  async function written(id: Id) {
+    const isAsking = loading.value
+    turns++
+    const record = await fetchDetail(id, { silent: true })
+    if (isAsking) void fetchList()
+    return record
+  }
+  async function create(input: Fields) {
+    const reply = await kind.create(kind.payload(input))
+    if (!reply || reply.code !== 0) return null
+    const id = createdId(reply.data)
+    return (await written(id)) ?? upsert(kind.normalize({ ...input, id }))
+  }
+  async function update(input: Fields & { id: Id }) {
+    const before = find(input.id) ?? (await fetchDetail(input.id))
+    if (!before) return null
+    const after = layOver({ ...before }, input, kind.names)
+    const changes = changedFields(kind.payload({ ...before }), kind.payload(after))
+    const reply = await kind.update({ ...changes, id: input.id })
+    return reply && reply.code === 0 ? written(input.id) : null
+  }
+  async function remove(id: Id) {
+    const reply = await kind.remove(id)
+    if (!reply || reply.code !== 0) return false
+    turns++
+    loading.value = false
+    list.value = list.value.filter(record => !isSame(record.id, id))
+    if (current.value && isSame(current.value.id, id)) current.value = null
+    return true
+  }
+
+  return {
+    list,
+    current,
+    loading,
+    failed,
+    find,
+    readAll,
+    setRecords,
+    upsert,
+    fetchList,
+    openList,
+    fetchDetail,
+    create,
+    update,
+    remove,
+  }
+}
