@@ -1,5 +1,6 @@
 import '@/marlo/style/theme.css'
 import { createApp } from 'vue'
+import { signRequests } from '@/marlo/session/requests'
 import { setupStores } from '@/marlo/store/setup'
 import { keepForOffline } from '@/phone/installed'
 import { start } from '@/phone/nav'
@@ -8,6 +9,7 @@ import { pages } from './pages'
 
 const app = createApp(App)
 setupStores(app)
+signRequests()
 start(pages)
 app.mount('#app')
 keepForOffline()

@@ -2,20 +2,25 @@
 import type { DateTime, Day, Time } from '#core/date'
 import type { Limit } from '#core/limits'
 import { fieldsOf, isRecord, lookUp, textOf } from '#core/value'
-import { localTime } from './owner'
-import type { AnyRecords } from './records'
+import { localTime, type Owner } from './owner'
 import { refuse } from './refusal'
 
 /** The value in its proper form; undefined when it doesn't fit. */
 type Fit<T> = (value: unknown, zone: string, label: string) => T | undefined
 type Column = 'TEXT' | 'INTEGER' | 'REAL' | 'FLAG' | 'JSON'
 
+/** What a field has to know of another kind of record. */
+interface Parent {
+  readonly kind: string
+  get(owner: Owner, id: number): unknown
+}
+
 export class Field<T> {
   readonly label: string = '内容'
   readonly isRequired: boolean = false
   readonly isLocked: boolean = false
   /** The kind of record that this field's record is a part of. */
-  readonly parent?: AnyRecords
+  readonly parent?: Parent
 
   constructor(
     readonly column: Column,
@@ -51,7 +56,7 @@ export class Field<T> {
   get locked(): this {
     return this.but({ isLocked: true })
   }
-  partOf(parent: AnyRecords): this {
+  partOf(parent: Parent): this {
     return this.but({ parent })
   }
 }

@@ -5,9 +5,6 @@
 //   deleteMemo:  del('/tallora/memo/delete?id=<id>', { toast: '删除成功' })                  deleteMemo(5)
 //
 // A method takes the values of its path, then those of its query or body, and last, for whoever needs them, CallOptions.
-//
-// Only function declarations here: the request client itself stands on a table (the user's record), which may be
-// built before this module has run.
 import type { Envelope, Fields, Id } from '#core/value'
 import type { CallOptions, Custom } from '@/marlo/request'
 import { request } from '@/marlo/request'

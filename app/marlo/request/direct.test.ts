@@ -1,24 +1,22 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { FileApi } from '@/marlo/api/infra/file'
-import { expiryState, renewSession } from '@/marlo/session/session'
 import { loading, toast } from '@/phone/feedback'
 import { download, upload } from '@/phone/transfer'
+import { giveToRequests } from './app'
 import { fetchFile } from './direct'
 
 vi.mock('@/marlo/request', () => ({ request: vi.fn() }))
 vi.mock('@/marlo/config', () => ({ env: { baseUrl: 'https://a.b', apiPath: '/api', tenantId: '1' } }))
-vi.mock('@/marlo/session/session', () => ({ expiryState: vi.fn(), renewSession: vi.fn(), storedToken: () => 'key' }))
 vi.mock('@/phone/feedback', () => ({ toast: vi.fn(), loading: { show: vi.fn(), hide: vi.fn() } }))
 vi.mock('@/phone/transfer', () => ({ upload: vi.fn(), download: vi.fn() }))
+giveToRequests({ freshToken: async () => 'key' })
 beforeEach(() => vi.clearAllMocks())
 
 const headers = { Accept: '*/*', 'tenant-id': '1', Authorization: 'Bearer key' }
 
-test('a file is sent with headers of its own, under a session renewed if need be', async () => {
-  vi.mocked(expiryState).mockReturnValueOnce('expired')
+test('a file is sent with headers of its own', async () => {
   vi.mocked(upload).mockResolvedValue({ status: 200, body: '{"code":0,"msg":"","data":"/api/infra/file/1.png"}' })
   expect(await FileApi.uploadFile('blob:1')).toEqual({ code: 0, msg: '', data: '/api/infra/file/1.png' })
-  expect(renewSession).toHaveBeenCalledOnce()
   expect(upload).toHaveBeenCalledWith({
     url: 'https://a.b/api/infra/file/upload',
     file: 'blob:1',

@@ -2,8 +2,8 @@
 import type { Envelope, Fields } from '#core/value'
 import { isRecord } from '#core/value'
 import { env } from '@/marlo/config'
-import { expiryState, renewSession, storedToken } from '@/marlo/session/session'
 import { download, upload } from '@/phone/transfer'
+import { app } from './app'
 import { addQuery } from './query'
 
 /** What the server answers to a file; with `error` 1 it did not take it. */
@@ -14,8 +14,7 @@ export interface FileReply<T = unknown> extends Envelope<T> {
 const addressOf = (path: string) => env.baseUrl + env.apiPath + path
 
 async function headers() {
-  if (expiryState() === 'expired') await renewSession()
-  const token = storedToken()
+  const token = await app.freshToken()
   return {
     Accept: '*/*',
     'tenant-id': env.tenantId,

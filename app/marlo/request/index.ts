@@ -1,82 +1,17 @@
 // Every call to the server goes through `request`. It never rejects: a caller gets the server's envelope, or `false`.
 import { isSession } from '#core/session'
-import type { Envelope, Fields, Id } from '#core/value'
+import type { Envelope } from '#core/value'
 import { isRecord } from '#core/value'
-import { AppConfig, env } from '@/marlo/config'
+import { env } from '@/marlo/config'
 import { newId } from '@/marlo/helper/ids'
-import { canShowAuthModal, showAuthModal } from '@/marlo/helper/modal'
-import { offlineHandOff } from '@/marlo/seams'
-import { followUser } from '@/marlo/session/device'
-import {
-  isGuest,
-  lastUser,
-  pendingRenewal,
-  renewSession,
-  storedRefreshToken,
-  storedToken,
-} from '@/marlo/session/session'
-import { useUserStore } from '@/marlo/store/user'
 import { deviceInfo } from '@/phone/device'
 import { dialog, loading, toast } from '@/phone/feedback'
-import { pages, relaunch } from '@/phone/nav'
 import { networkType } from '@/phone/network'
+import { app } from './app'
+import { type CallOptions, type Custom, defaults, type RequestConfig } from './call'
 import { addQuery } from './query'
 
-/** How a call behaves towards the user; each API object names only what differs from the defaults. */
-export interface Custom {
-  showLoading: boolean
-  loadingMsg: string
-  showError: boolean
-  showSuccess: boolean
-  successMsg: string
-  /** The call needs a signed-in user. */
-  auth: boolean
-  /** The call carries the access token. */
-  isToken: boolean
-  timeout: number
-}
-const defaults: Custom = {
-  showLoading: true,
-  loadingMsg: '加载中...',
-  showError: true,
-  showSuccess: false,
-  successMsg: '',
-  auth: false,
-  isToken: true,
-  timeout: AppConfig.networkTimeout.request,
-}
-
-/** What a single caller asks for, after a method's own arguments. */
-export interface CallOptions {
-  /** The id of this write: the server counts a write that comes twice under one id once. */
-  changeId?: string | undefined
-  /** No loading indicator, no toast and no popup to sign in, whatever the method says. */
-  silent?: boolean
-  /**
-   * The device has what the caller needs when nobody answers, be it the write or the record: a write isn't handed off,
-   * and the network's silence isn't told.
-   */
-  isKept?: boolean
-  /** The page shows by itself that it is loading. */
-  isUncovered?: boolean
-  /** When a write was made, in milliseconds, if it goes out later: the server dates by it. */
-  madeAt?: number
-  /** Whose call it is, where it may not be the present user's: it never goes out in another's name. */
-  owner?: Id | null
-  /** The session that the call belongs to, where the device no longer has it. */
-  token?: string
-  timeout?: number
-}
-
-export interface RequestConfig {
-  url: string
-  method: string
-  params?: Fields | undefined
-  data?: unknown
-  header?: Record<string, string>
-  custom?: Partial<Custom>
-  options?: CallOptions | undefined
-}
+export type { CallOptions, Custom, RequestConfig }
 
 const serverBusy = '服务器开小差啦,请稍后再试~'
 const statusTexts: Record<number, string> = {
@@ -106,29 +41,28 @@ const isSignIn = (url: string) => url.includes('/member/auth/')
 const isWrite = (method: string) => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method.toUpperCase())
 /** Someone else has signed in since the call was made: nothing of it may be sent, kept or told any more. */
 const isForeign = ({ url, options }: RequestConfig) =>
-  options?.owner != null && !isSignIn(url) && String(options.owner) !== String(lastUser())
+  options?.owner != null && !isSignIn(url) && String(options.owner) !== String(app.user())
 
 export async function request<T = unknown>(call: RequestConfig): Promise<Envelope<T> | false> {
-  if (followUser()) return false
+  if (app.followUser()) return false
   const isChange = isWrite(call.method)
   // whoever sends a write again does so under its first id, and it counts once
   const id = isChange && { changeId: newId('change_') }
-  const options: CallOptions = { owner: lastUser() ?? null, ...id, ...call.options }
+  const options: CallOptions = { owner: app.user() ?? null, ...id, ...call.options }
   const config = { ...call, options }
   const custom: Custom = { ...defaults, ...config.custom }
   if (options.timeout) custom.timeout = options.timeout
   if (options.isUncovered) custom.showLoading = false
   if (options.silent) Object.assign(custom, { showLoading: false, showError: false, showSuccess: false })
 
-  const user = useUserStore()
-  if (custom.auth && !user.isLogin && (!storedToken() || isGuest())) {
+  if (custom.auth && !app.isSignedIn()) {
     console.warn('[认证] 该接口需要登录:', config.url)
-    if (!options.silent) await showAuthModal('accountLogin')
+    if (!options.silent) app.askToSignIn()
     return false
   }
   const handOff = async (isOnline: boolean) =>
     isChange && !options.isKept && !isForeign(config)
-      ? ((await offlineHandOff.take(config, isOnline)) as Envelope<T> | undefined)
+      ? ((await app.handOff(config, isOnline)) as Envelope<T> | undefined)
       : undefined
   const waiting = await handOff((await networkType()) !== 'none')
   if (waiting) return waiting
@@ -150,31 +84,20 @@ export async function request<T = unknown>(call: RequestConfig): Promise<Envelop
 /** Sends the call; one whose token has run out goes out once more under a renewed session. */
 async function exchange<T>(config: RequestConfig, custom: Custom) {
   if (!custom.isToken || isSignIn(config.url)) return send<T>(config, custom)
-  await pendingRenewal()
-  let token = storedToken()
+  await app.pendingRenewal()
+  let token = app.token()
   let reply = await send<T>(config, custom)
   if (reply.code !== 401) return reply
   if (token) {
-    const renewal = token === storedToken() ? await renewSession() : 'renewed'
+    const renewal = token === app.token() ? await app.renew() : 'renewed'
     if (renewal === 'unanswered') return reply
-    if (renewal === 'renewed' && storedToken()) {
-      token = storedToken()
+    if (renewal === 'renewed' && app.token()) {
+      token = app.token()
       reply = await send<T>(config, custom)
     }
   }
-  if (reply.code === 401) handleUnauthorized(token, custom)
+  if (reply.code === 401) app.sessionRefused(token, custom.showError)
   return reply
-}
-
-/** The server no longer knows the session: it ends, unless another one has taken its place meanwhile. */
-function handleUnauthorized(refused: string, custom: Custom) {
-  if (refused !== storedToken()) return
-  if (refused) {
-    useUserStore().resetUserData()
-    toast('您的登陆已过期')
-  } else if (!custom.showError) return
-  if (canShowAuthModal()) void showAuthModal()
-  else if (pages().at(-1)?.route !== 'pages/auth/login') void relaunch('/pages/auth/login')
 }
 
 class Failure extends Error {
@@ -188,7 +111,7 @@ class Failure extends Error {
 
 async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<T>> {
   if (isForeign(config)) throw new Error('The caller has left')
-  const token = custom.isToken ? (config.options?.token ?? storedToken()) : ''
+  const token = custom.isToken ? (config.options?.token ?? app.token()) : ''
   const hasBody = config.data !== undefined
   const path = config.url.startsWith('/') ? config.url : `/${config.url}`
   const reply = await fetch(env.baseUrl + env.apiPath + addQuery(path, config.params), {
@@ -216,7 +139,7 @@ async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<
 function explain(error: unknown) {
   if (error instanceof Failure) {
     if (error.told) return error.told
-    if (error.status === 401) return useUserStore().isLogin ? '您的登陆已过期' : '请先登录'
+    if (error.status === 401) return app.token() ? '您的登陆已过期' : '请先登录'
     return statusTexts[error.status] ?? '网络请求出错'
   }
   return error instanceof DOMException && error.name === 'TimeoutError' ? '请求超时' : '网络请求出错'
@@ -224,10 +147,7 @@ function explain(error: unknown) {
 
 function settle<T>(reply: Envelope<T>, config: RequestConfig, custom: Custom) {
   const { code, msg, data } = reply
-  // a renewal that comes after the user has signed out, or another one in, brings nobody back
-  const { refreshToken = storedRefreshToken() } = config.params ?? {}
-  if (isSignIn(config.url) && isSession(data) && refreshToken === storedRefreshToken())
-    useUserStore().setToken(data.accessToken, data.refreshToken, data.expiresTime, data.userId)
+  if (isSignIn(config.url) && isSession(data)) app.sessionBegan(data, config.params?.refreshToken)
   if (code === 401 && !isSignIn(config.url)) return reply
   if (String(code).includes('1011007'))
     void dialog({ title: '分销绑定', content: `分销用户绑定失败，原因：${msg}`, showCancel: false })

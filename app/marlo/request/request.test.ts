@@ -2,13 +2,14 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { get, post, productApi } from '@/marlo/api/table'
 import { checkSession } from '@/marlo/helper/auth-guard'
-import { offlineHandOff } from '@/marlo/seams'
+import { signRequests } from '@/marlo/session/requests'
 import { workForLastUser } from '@/marlo/session/session'
 import { useModalStore } from '@/marlo/store/modal'
 import { useUserStore } from '@/marlo/store/user'
 import { layers } from '@/phone/feedback'
 import { storage } from '@/phone/storage'
 import { request } from '.'
+import { app, giveToRequests } from './app'
 import { writeQuery } from './query'
 
 const phone = vi.hoisted(() => ({ relaunch: vi.fn(), network: 'wifi' }))
@@ -43,6 +44,7 @@ const signIn = (token = 'old', userId = 1) => {
   storage.set('user-id', userId)
 }
 
+signRequests()
 beforeEach(() => {
   storage.keys().forEach(storage.remove)
   workForLastUser()
@@ -65,6 +67,13 @@ describe('a token that ran out', () => {
     expect(replies.map(reply => reply && reply.code)).toEqual([0, 0, 0])
     expect(calls.filter(({ url }) => url.includes('refresh-token'))).toHaveLength(1)
     expect(storage.get('token')).toBe('new')
+  })
+
+  test('is renewed before a file is sent with it', async () => {
+    signIn()
+    storage.set('token-expire-time', 1)
+    serve(({ url }) => ok(url.includes('refresh-token') ? renewed : user))
+    expect(await app.freshToken()).toBe('new')
   })
 
   test('and is renewed too late brings back nobody who has signed out', async () => {
@@ -120,7 +129,7 @@ test('a write that nobody answers is handed over under the id of its first try',
     ids.push(new Headers(init.headers).get('change-id'))
     throw new TypeError('Failed to fetch')
   })
-  offlineHandOff.join(async ({ options }, isOnline) => (isOnline ? undefined : ok(options?.changeId)))
+  giveToRequests({ handOff: async ({ options }, isOnline) => (isOnline ? undefined : ok(options?.changeId)) })
   expect(await api.write('买菜')).toEqual(ok(ids[0]))
   expect(ids).toEqual([expect.stringMatching(/^change_/)])
 })
@@ -130,7 +139,7 @@ test('a write without a network is handed over; the caller may keep it instead',
   phone.network = 'none'
   const calls = serve(() => 'silence')
   const taken = vi.fn(async (_config: unknown, isOnline: boolean) => (isOnline ? undefined : ok({ queued: true })))
-  offlineHandOff.join(taken)
+  giveToRequests({ handOff: taken })
   expect(await api.write('买菜')).toEqual(ok({ queued: true }))
   expect(calls).toHaveLength(0)
   expect(await api.write('买菜', { isKept: true })).toBe(false)

@@ -2,8 +2,7 @@
 import type { Id } from '#core/value'
 import { homeTabRoute } from '@/marlo/config/entries'
 import { userChanged } from '@/marlo/seams'
-import { forgetStores } from '@/marlo/store/setup'
-import { useUserStore } from '@/marlo/store/user'
+import { forgetStores, resetStore } from '@/marlo/store/setup'
 import { setAside } from '@/phone/feedback'
 import { pages, relaunch } from '@/phone/nav'
 import { isCache, storage } from '@/phone/storage'
@@ -62,6 +61,7 @@ function forgetMemory() {
 
 /** Nothing that was in memory is the present user's; his pages start at the first tab. */
 export function startOver() {
+  resetStore('user')
   forgetMemory()
   if (pages().some(page => page.route !== 'pages/auth/login')) void relaunch(homeTabRoute)
 }
@@ -81,7 +81,6 @@ export function forgetUser(isKept: (key: string) => boolean = () => false) {
 export function followUser() {
   if (!isOvertaken()) return false
   workForLastUser()
-  useUserStore().$reset()
   startOver()
   return true
 }

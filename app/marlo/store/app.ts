@@ -76,7 +76,7 @@ export const useAppStore = defineStore('app', {
       this.template.home = { style: {}, data: [] }
       this.shareInfo = {}
       this.has_wechat_trade_managed = 0
-      await useSysStore().setTheme()
+      await useSysStore().setTheme(this.template.basic.theme)
       const user = useUserStore()
       if (user.isLogin) await user.loginAfter()
       return true

@@ -10,6 +10,9 @@ pinia.use(({ store }) => {
 /** Installs the container that holds every store, one instance an id. */
 export const setupStores = (app: App) => app.use(pinia)
 
+/** Puts a store back to its beginning; whoever holds it goes on with it. */
+export const resetStore = (id: string) => living.get(id)?.$reset()
+
 /** Throws away every store but these: the next use of one makes it anew, from what the device holds then. */
 export function forgetStores(kept: readonly string[]) {
   for (const [id, store] of living) {

@@ -1,5 +1,4 @@
 import { defineStore } from 'pinia'
-import { useAppStore } from './app'
 
 export const useSysStore = defineStore('sys', {
   state: () => ({
@@ -12,8 +11,9 @@ export const useSysStore = defineStore('sys', {
     fontWeight: 0,
   }),
   actions: {
+    /** Without a theme the present one stays. */
     async setTheme(theme = '') {
-      this.theme = theme || useAppStore().template.basic.theme || 'orange'
+      this.theme = theme || this.theme || 'orange'
     },
     setFontFamily(value = 0) {
       this.fontFamily = value

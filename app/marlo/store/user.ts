@@ -64,10 +64,7 @@ export const useUserStore = defineStore('user', {
       if (isOther) exchangeStorage(former, userId)
       else if (userId !== undefined) giveBack(userId)
       storeSession({ accessToken: token, refreshToken, expiresTime, ...(userId !== undefined && { userId }) })
-      if (isOther) {
-        this.$reset()
-        startOver()
-      }
+      if (isOther) startOver()
       closeSignIn()
       void this.loginAfter()
       return true

@@ -1,0 +1,59 @@
+// What a call says of itself.
+import type { Fields, Id } from '#core/value'
+import { AppConfig } from '@/marlo/config'
+
+/** How a call behaves towards the user; each API object names only what differs from the defaults. */
+export interface Custom {
+  showLoading: boolean
+  loadingMsg: string
+  showError: boolean
+  showSuccess: boolean
+  successMsg: string
+  /** The call needs a signed-in user. */
+  auth: boolean
+  /** The call carries the access token. */
+  isToken: boolean
+  timeout: number
+}
+export const defaults: Custom = {
+  showLoading: true,
+  loadingMsg: '加载中...',
+  showError: true,
+  showSuccess: false,
+  successMsg: '',
+  auth: false,
+  isToken: true,
+  timeout: AppConfig.networkTimeout.request,
+}
+
+/** What a single caller asks for, after a method's own arguments. */
+export interface CallOptions {
+  /** The id of this write: the server counts a write that comes twice under one id once. */
+  changeId?: string | undefined
+  /** No loading indicator, no toast and no popup to sign in, whatever the method says. */
+  silent?: boolean
+  /**
+   * The device has what the caller needs when nobody answers, be it the write or the record: a write isn't handed off,
+   * and the network's silence isn't told.
+   */
+  isKept?: boolean
+  /** The page shows by itself that it is loading. */
+  isUncovered?: boolean
+  /** When a write was made, in milliseconds, if it goes out later: the server dates by it. */
+  madeAt?: number
+  /** Whose call it is, where it may not be the present user's: it never goes out in another's name. */
+  owner?: Id | null
+  /** The session that the call belongs to, where the device no longer has it. */
+  token?: string
+  timeout?: number
+}
+
+export interface RequestConfig {
+  url: string
+  method: string
+  params?: Fields | undefined
+  data?: unknown
+  header?: Record<string, string>
+  custom?: Partial<Custom>
+  options?: CallOptions | undefined
+}

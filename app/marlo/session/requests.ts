@@ -1,0 +1,46 @@
+import { canShowAuthModal, showAuthModal } from '@/marlo/helper/modal'
+import { giveToRequests } from '@/marlo/request/app'
+import { useUserStore } from '@/marlo/store/user'
+import { toast } from '@/phone/feedback'
+import { pages, relaunch } from '@/phone/nav'
+import { followUser } from './device'
+import {
+  expiryState,
+  isGuest,
+  lastUser,
+  pendingRenewal,
+  renewSession,
+  storedRefreshToken,
+  storedToken,
+} from './session'
+
+/** Calls are made under the stored session from here on: the app's first step. */
+export function signRequests() {
+  giveToRequests({
+    followUser,
+    user: lastUser,
+    isSignedIn: () => storedToken() !== '' && !isGuest(),
+    askToSignIn: showAuthModal,
+    token: storedToken,
+    async freshToken() {
+      if (expiryState() === 'expired') await renewSession()
+      return storedToken()
+    },
+    pendingRenewal,
+    renew: renewSession,
+    sessionBegan({ accessToken, refreshToken, expiresTime, userId }, renewedWith = storedRefreshToken()) {
+      // a renewal that comes after the user has signed out, or another one in, brings nobody back
+      if (renewedWith !== storedRefreshToken()) return
+      useUserStore().setToken(accessToken, refreshToken, expiresTime, userId)
+    },
+    sessionRefused(token, isTold) {
+      if (token !== storedToken()) return // another session has taken its place meanwhile
+      if (token) {
+        useUserStore().resetUserData()
+        toast('您的登陆已过期')
+      } else if (!isTold) return
+      if (canShowAuthModal()) void showAuthModal()
+      else if (pages().at(-1)?.route !== 'pages/auth/login') void relaunch('/pages/auth/login')
+    },
+  })
+}
