@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { layChanges, type QueuedChange } from './change'
-import type { Fields, Id } from './value'
+import { type Layer, layChanges, type QueuedChange } from './change'
+import type { Fields } from './value'
 
 const server = [
   { id: 1, title: '浇花', count: 1 },
@@ -10,13 +10,8 @@ let made = 0
 const change = (operation: QueuedChange['operation'], data: Fields, more: Partial<QueuedChange> = {}) =>
   ({ id: `change_${made++}`, dataType: 'goal', operation, data, status: 'pending', ...more }) as QueuedChange
 
-const lay = (records: Fields[], changes: QueuedChange[], ids: Record<string, Id> = {}) =>
-  layChanges(records, {
-    changes,
-    realId: id => ids[id] ?? id,
-    apply: (record, { data }) =>
-      data.checkIn ? { ...record, count: Number(record.count) + 1 } : { ...record, ...data },
-  })
+const lay = (records: readonly Fields[], changes: Layer[]) =>
+  layChanges(records, changes, { apply: record => ({ ...record, count: Number(record.count) + 1 }) })
 
 test('what the user did is laid over what was fetched, newest first', () => {
   const changes = [
@@ -32,24 +27,15 @@ test('what the user did is laid over what was fetched, newest first', () => {
   ])
 })
 
-test('laid over a list that shows the changes already, nothing counts twice', () => {
-  const changes = [
-    change('create', { title: '写信', count: 0 }, { tempId: 'temp_1' }),
-    change('update', { id: 'temp_1', checkIn: true }),
-    change('update', { id: 1, checkIn: true }),
-  ]
-  const shown = lay(server, changes)
-  const again = lay(shown, [...changes, change('update', { id: 1, checkIn: true })])
-  expect(again.map(({ id, count }) => [id, count])).toEqual([
-    ['temp_1', 1],
+test('an event counts by itself, and a record that the server told of stands once', () => {
+  const checkIn = (id: unknown) => change('update', { id, checkIn: true }, { isEvent: true })
+  const changes = [change('create', { title: '写信' }, { tempId: 'temp_1' }), checkIn(1), checkIn(1), checkIn('temp_1')]
+  const told = [{ id: 3, tempId: 'temp_1', title: '写信', count: 4 }, ...server]
+  expect(lay(told, changes).map(({ id, count }) => [id, count])).toEqual([
+    [3, 5],
     [1, 3],
     [2, 0],
   ])
-})
-
-test('once sent, a kept record goes by its real id; one that nobody knows is gone', () => {
-  const kept = [{ id: 'temp_1' }, { id: 'temp_9' }, ...server]
-  expect(lay(kept, [], { temp_1: 3 }).map(({ id }) => id)).toEqual([3, 1, 2])
 })
 
 test('refusals are shown, and a record that could not be deleted is there', () => {

@@ -1,5 +1,6 @@
 // Changes that people made and the server doesn't know yet, and how a list looks with them.
-import { type Fields, type Id, listOf } from './value'
+import { toDateTimeString } from './date'
+import type { Fields, Id } from './value'
 
 /** The kinds of records that a change can be about. */
 export const DataType = {
@@ -47,17 +48,25 @@ export type ChangeStatus = (typeof ChangeStatus)[keyof typeof ChangeStatus]
 export interface Change {
   dataType: DataType
   operation: ChangeType
-  /** What the server would have been sent; `id` in it is the record's, perhaps a temporary one. */
+  /** What the server is sent: of an update only what the user changed. `id` in it is the record's, or a temporary one. */
   data: Fields
-  /** Of creates: the id under which the record is shown until the server gives it one. */
+  /** Of creates: the id under which the record is shown until the server gives it one. The server keeps it, too. */
   tempId?: string
+  /** It counts by itself, like a check-in, whatever is changed before or after it. */
+  isEvent?: boolean
 }
 
 export interface QueuedChange extends Change {
   id: string
   userId: Id | null
+  /** When it was made, by the server's clock as far as the device knows it. */
   timestamp: number
+  /** The user's, when he made it. */
+  timeZone?: string
+  /** The version of the record that the user had before him. */
+  seen?: number
   deviceId: string
+  /** `syncing` is on its first way to the server; later tries are made while it is `pending`. */
   status: ChangeStatus
   attempts: number
   createdAt: string
@@ -67,79 +76,85 @@ export interface QueuedChange extends Change {
   retriedAt?: string
 }
 
+/** Why the server doesn't do what a change asks for, where the device knows what to do about it. */
+export const verdict = {
+  /** Deleted elsewhere: nothing is left to be done. */
+  gone: 410,
+  /** A text for a record that is in no trash either: it has to become a record of its own. */
+  homeless: 412,
+  /** A deletion that didn't know of a text: the record stays. */
+  unread: 409,
+} as const
+
 /** The record that a change is about, as text. */
 export const recordOf = ({ tempId, data }: Change) => String(data.id ?? tempId ?? '')
-export const isSameRecord = (change: Change, dataType: DataType, id: Id) =>
-  change.dataType === dataType && recordOf(change) === String(id)
 
-export const isStatusOnly = (data: Fields) => Object.keys(data).every(key => key === 'id' || key === 'status')
-/** A status or a check-in touches one side of a record; every other change carries all of it. */
-export const isPartial = ({ data }: Change) => Boolean(data.checkIn) || isStatusOnly(data)
-
-export const isTempId = (id: unknown) => typeof id === 'string' && id.startsWith('temp_')
+export const isTempId = (id: unknown): id is string => typeof id === 'string' && id.startsWith('temp_')
 
 /** A mark on a shown record whose last change is not on the server: it waits, or the server refused it. */
 export type SyncState = { syncState?: 'waiting' | 'refused'; syncError?: string }
 
-/** A shown record without what only this device knows of it. */
-export function withoutMarks(record: Fields): Fields {
-  const { laidChanges: _laid, ...clean } = withoutState(record)
-  return clean
+const markOf = ({ status, error }: Layer): SyncState => {
+  if (status === 'failed') return { syncState: 'refused', syncError: error?.message ?? '' }
+  return status === 'pending' ? { syncState: 'waiting' } : {}
 }
-const withoutState = ({ syncState: _state, syncError: _error, ...record }: Fields): Fields => record
 
+/** A change, or a record as it was last read by itself. */
+export type Layer = Omit<Change, 'operation'> & { operation: ChangeType | 'read' } & Partial<
+    Pick<QueuedChange, 'status' | 'error' | 'createdAt'>
+  >
 interface Overlay {
-  /** Waiting and refused changes of the list's kind, oldest first. */
-  changes: readonly QueuedChange[]
-  /** The server's id of a record that was made without a network. */
-  realId: (id: Id) => Id
-  /** How a change changes a record; without one, its data is laid over it. */
-  apply?: ((record: Fields, change: Change) => Fields) | undefined
+  /** How an event changes a record. */
+  apply?: ((record: Fields, event: Layer) => Fields) | undefined
   /** Whether a record made meanwhile belongs into this list. */
   admits?: ((record: Fields) => boolean) | undefined
 }
 
-/** Lays what the user did over the records that were fetched, or that the device had kept. */
-export function layChanges(records: readonly Fields[], { changes, realId, apply, admits }: Overlay): Fields[] {
-  const created = new Set(changes.filter(change => change.operation === 'create').map(recordOf))
+/** The same change over the same record gives the same outcome: of thousands only what changed is made anew. */
+const outcomes = new WeakMap<Layer, { before: Fields | undefined; after: Fields }>()
+function outcomeOf(layer: Layer, before: Fields | undefined, apply: Overlay['apply']) {
+  const known = outcomes.get(layer)
+  if (known && known.before === before) return known.after
+  const { operation, data, tempId, isEvent, createdAt } = layer
+  const made = () => ({ id: tempId, tempId, createTime: createdAt && toDateTimeString(new Date(createdAt)), ...data })
+  const changed = () =>
+    operation === 'delete' ? before : isEvent && apply ? apply(before as Fields, layer) : { ...before, ...data }
+  const mark = before?.syncState === 'refused' ? {} : markOf(layer) // which has to be mended first
+  const after: Fields = { ...(before ? changed() : made()), ...mark }
+  outcomes.set(layer, { before, after })
+  return after
+}
+
+/** Lays what the user did, oldest first, over the records as the server last told them. */
+export function layChanges(records: readonly Fields[], layers: readonly Layer[], overlay: Overlay = {}) {
+  if (!layers.length) return records
   const list = new Map<string, Fields>()
-  for (const record of records) {
-    const id = realId(record.id as Id)
-    // a kept record that waits no longer and has no id of the server's is gone
-    if (isTempId(id) && !created.has(String(id))) continue
-    // most of thousands are taken as they are
-    list.set(String(id), record.syncState || id !== record.id ? { ...withoutState(record), id } : record)
+  /** The server's ids of records that were made on a device. */
+  const ids = new Map<string, string>()
+  const put = (record: Fields) => {
+    list.set(String(record.id), record)
+    if (record.tempId) ids.set(String(record.tempId), String(record.id))
   }
-  const added: [string, Fields][] = []
-  for (const change of changes) {
-    const id = recordOf(change)
-    const refused = change.status === 'failed'
-    const mark: SyncState = refused
-      ? { syncState: 'refused', syncError: change.error?.message ?? '' }
-      : { syncState: 'waiting' }
+  records.forEach(put)
+  const added: string[] = []
+  for (const layer of layers) {
+    const name = recordOf(layer as Change)
+    const id = ids.get(name) ?? name
     const shown = list.get(id)
-    if (change.operation === 'delete') {
-      if (!refused)
-        list.delete(id) // a record that the server keeps is there, whatever the user wished
-      else if (shown) list.set(id, { ...shown, ...mark })
-    } else if (shown) {
-      // a record that was shown before has the change already: a check-in counts once
-      const laid = listOf(shown.laidChanges)
-      if (laid.includes(change.id)) list.set(id, { ...shown, ...mark })
-      else {
-        const changed = change.operation === 'update' && apply ? apply(shown, change) : { ...shown, ...change.data }
-        list.set(id, { ...changed, id: shown.id, ...mark, laidChanges: [...laid, change.id] })
-      }
-    } else if (change.operation === 'create') {
-      const record = { ...change.data, id: change.tempId ?? id, ...mark, laidChanges: [change.id] }
-      if (!admits || admits(record)) {
-        list.set(id, record)
-        added.push([id, record])
-      }
+    const isNew = layer.operation === 'create' || layer.operation === 'read'
+    // a record that could not be deleted is there, whatever the user wished
+    if (layer.operation === 'delete' && layer.status !== 'failed') list.delete(id)
+    else if (layer.operation === 'read' && shown) put(layer.data)
+    else if (shown && !isNew) list.set(id, outcomeOf(layer, shown, overlay.apply))
+    else if (!shown && isNew) {
+      const record = outcomeOf(layer, undefined, undefined)
+      if (overlay.admits && !overlay.admits(record)) continue
+      put(record)
+      added.push(id)
     }
   }
   // new ones stand in front, the newest first
-  const front = added.reverse().flatMap(([id]) => {
+  const front = added.reverse().flatMap(id => {
     const record = list.get(id)
     list.delete(id)
     return record ? [record] : []

@@ -2,16 +2,21 @@
 import { readAll, type Shape, type Values } from './fields'
 import type { Owner } from './owner'
 
-export const actions = new Map<string, (user: Owner, config: unknown, trigger: string) => unknown>()
+/** What set a rule off: 'task_completed' say, and which task it was, where the device told. */
+export interface Trigger {
+  type: string
+  taskId: number
+}
+export const actions = new Map<string, (user: Owner, config: unknown, trigger: Trigger) => unknown>()
 
 /**
  * Declares an action under the name that rules have for it, with the settings that a rule gives it. It is also told
- * what set the rule off, 'task_completed' say.
+ * what set the rule off.
  */
 export function action<const S extends Shape>(
   name: string,
   settings: S,
-  run: (user: Owner, config: Values<S>, trigger: string) => unknown,
+  run: (user: Owner, config: Values<S>, trigger: Trigger) => unknown,
 ) {
   actions.set(name, (user, config, trigger) => run(user, readAll(settings, config, user.zone), trigger))
 }

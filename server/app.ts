@@ -62,6 +62,7 @@ export async function createServer({ dataDir, clock = Date.now, modules = allMod
     api.decorateRequest('signedIn', undefined)
     api.setErrorHandler<FastifyError>((error, request, reply) => reply.code(200).send(explain(error, request)))
     acceptEmptyBodies(api)
+    api.addHook('onRequest', async (_request, reply) => void reply.header('server-time', clock()))
 
     for (const [name, route] of modules.flatMap(module => [...module])) {
       const [method = '', url = ''] = name.split(' ')
@@ -91,7 +92,9 @@ export async function createServer({ dataDir, clock = Date.now, modules = allMod
     // a write that waited on a phone belongs to the day on which it was made
     const madeAt = Number(headers['made-at'])
     const isLate = madeAt < house.at && madeAt > house.at - 366 * day
-    const author = isLate && user ? ownerOf(user.id, db, madeAt, house.zone) : user
+    const seen = headers['seen-version'] === undefined ? undefined : Number(headers['seen-version'])
+    const device = { id: String(headers['device-id'] ?? ''), at: house.at, seen }
+    const author = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
     // what an open call answers may be a session, and that is never kept
     const changeId = request.method === 'GET' || route.open ? '' : String(headers['change-id'] ?? '')
     const known = user && changeId ? answers.first(user, { changeId }) : undefined

@@ -19,6 +19,8 @@ export class Field<T> {
   readonly label: string = '内容'
   readonly isRequired: boolean = false
   readonly isLocked: boolean = false
+  /** People write it themselves: a deletion that doesn't know of it gives way. */
+  readonly isWritten: boolean = false
   /** The kind of record that this field's record is a part of. */
   readonly parent?: Parent
 
@@ -56,6 +58,9 @@ export class Field<T> {
   get locked(): this {
     return this.but({ isLocked: true })
   }
+  get written(): this {
+    return this.but({ isWritten: true })
+  }
   partOf(parent: Parent): this {
     return this.but({ parent })
   }
@@ -86,7 +91,7 @@ export const words = (longest: number) => {
 }
 
 /** A text, or words, with the name and the limit that the app knows too (core/limits.ts). */
-export const limited = ({ name, longest }: Limit, field = text) => field(longest).named(name)
+export const limited = ({ name, longest }: Limit, field = text) => field(longest).named(name).written
 
 function numberOf(value: unknown) {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value

@@ -95,12 +95,12 @@ test.each([
 
 test("another's records are as good as missing", async () => {
   const missing = await ann('GET /toy/detail?id=99')
-  expect(missing.code).toBe(400)
+  expect(missing.code).toBe(410)
   expect(await bob('GET /toy/detail?id=1')).toEqual(missing)
   expect(await bob('PUT /toy/update', { id: 1, title: 'x' })).toEqual(missing)
   expect(await bob('PUT /toy/update', { id: 'temp_1', title: 'x' })).toEqual(missing)
   expect(await bob('DELETE /toy/delete?id=1')).toEqual(missing)
-  expect(await bob('POST /wheel/create', { toyId: 1 })).toEqual(missing)
+  expect(await bob('POST /wheel/create', { toyId: 1 })).toEqual({ ...missing, code: 400 })
   expect((await bob('GET /toy/list')).data).toEqual([])
 })
 

@@ -1,9 +1,11 @@
 // Kinds of records: what is declared here gives each kind its table, its reads and writes, and its usual routes.
+import { verdict } from '#core/change'
 import type { DateTime } from '#core/date'
 import type { UserStats } from '#core/experience'
 import { type Fields, isRecord, type Paged } from '#core/value'
 import { type Db, Sql, sql } from './database'
 import { anything, dateTime, Field, id, readAll, type Shape, text, type Values, whole } from './fields'
+import { isNewer, isUnread, setWritten, sign, versionAt, type Written, writtenOf } from './newer'
 import { localTime, type Owner } from './owner'
 import { refuse } from './refusal'
 import { type Routes, routes } from './routes'
@@ -12,6 +14,10 @@ interface Stored {
   id: number
   createTime: DateTime
   updateTime: DateTime
+  /** Of the kinds that go to the trash: rises with each write. */
+  version?: number
+  /** The id under which the device that made the record shows it until it hears of the server's. */
+  tempId?: string
 }
 export type Row<S> = Values<S> & Stored
 /** Values that all must match; a list stands for any of its values. */
@@ -45,6 +51,9 @@ interface Options<S> {
   /** Runs after each write, in the same transaction: without `now` the record is gone, without `before` it is new. */
   changed?(owner: Owner, now: Row<S> | undefined, before: Row<S> | undefined): void
 }
+
+const tempId = text(100)
+const missing = '记录不存在或已删除'
 
 const nameOf = (name: string) => new Sql(`"${name}"`)
 const join = (pieces: Sql[], by: string) =>
@@ -87,7 +96,8 @@ export class Records<S extends Shape> {
     private readonly options: Options<S>,
   ) {
     this.table = nameOf(kind)
-    this.columns = Object.entries({ ...fields, createTime: dateTime, updateTime: dateTime })
+    const kept = options.trash ? { version: whole, tempId } : {}
+    this.columns = Object.entries({ ...fields, createTime: dateTime, updateTime: dateTime, ...kept })
     this.names = join(
       this.columns.map(([name]) => nameOf(name)),
       ', ',
@@ -100,6 +110,7 @@ export class Records<S extends Shape> {
       const type = { FLAG: 'INTEGER', JSON: 'TEXT' }[column as string] ?? column
       return { name, definition: sql`${nameOf(name)} ${new Sql(type)}` }
     })
+    if (this.options.trash) columns.push({ name: 'written', definition: sql`written TEXT` })
     const all = join(
       [sql`id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER`, ...columns.map(each => each.definition)],
       ', ',
@@ -186,16 +197,18 @@ export class Records<S extends Shape> {
 
   /** The owner's record with this id; one that isn't there, or is someone else's, ends the request. */
   get(owner: Owner, id: number): Row<S> {
-    return this.first(owner, sql`id = ${id}`) ?? refuse('记录不存在或已删除')
+    return this.first(owner, sql`id = ${id}`) ?? refuse(missing)
   }
 
   /** The new record's id. */
-  create(owner: Owner, values: Partial<Values<S>> & { createTime?: DateTime | null }): number {
-    const { createTime } = values
+  create(owner: Owner, values: Partial<Values<S>> & { createTime?: DateTime | null; tempId?: string }): number {
+    const { createTime, tempId } = values
     const row: Fields = {
       // written without a network, and sent later
       createTime: createTime && createTime < owner.now ? createTime : owner.now,
       updateTime: owner.now,
+      version: versionAt(owner),
+      tempId,
     }
     for (const [name, field] of Object.entries(this.fields))
       row[name] = values[name] ?? field.read(values[name], owner.zone)
@@ -209,6 +222,7 @@ export class Records<S extends Shape> {
       sql`INSERT INTO ${this.table} (id, owner, ${this.names}) VALUES (${row.id ?? null}, ${owner.id}, ${this.encode(row)})`,
     )
     const id = Number(lastInsertRowid)
+    if (row.written) setWritten(owner, this.table, id, row.written as Written)
     this.tell(owner, this.get(owner, id), undefined)
     return id
   }
@@ -219,6 +233,41 @@ export class Records<S extends Shape> {
     for (const listener of listeners.values()) listener(owner, this.kind, id, now !== undefined)
   }
 
+  /**
+   * What a device writes into a record: of two writes to a field the newer one counts, whichever comes first, and a text
+   * brings a deleted record back. Answers whether the record is there.
+   */
+  write(owner: Owner, id: number, values: Partial<Values<S>>) {
+    if (!this.first(owner, sql`id = ${id}`) && !this.bringBack(owner, id, values)) return false
+    const written = this.options.trash ? writtenOf(owner, this.table, id) : {}
+    const newer = Object.entries(values).filter(([name]) => isNewer(owner, written[name]))
+    return !!this.update(owner, id, Object.fromEntries(newer) as Partial<Values<S>>)
+  }
+
+  private bringBack(owner: Owner, id: number, values: Partial<Values<S>>) {
+    const texts = Object.keys(values).filter(name => this.fields[name]?.isWritten)
+    if (!texts.length) refuse(missing, verdict.gone)
+    const isIt = sql`dataType = ${this.options.trash ?? 0} AND json_extract(rows, '$[0].row.id') = ${id}`
+    const entry = trash.first(owner, isIt) ?? refuse(missing, verdict.homeless)
+    const { written = {} } = (entry.rows as { row: { written?: Written } }[])[0]!.row
+    const isBack = texts.some(name => isNewer(owner, written[name]))
+    return isBack && restore(owner, entry.id)
+  }
+
+  /** Devices are told when a record is gone: they keep a copy. */
+  private known(owner: Owner, id: number) {
+    return this.first(owner, sql`id = ${id}`) ?? refuse(missing, verdict.gone)
+  }
+
+  /** A device's deletion gives way to a text that it doesn't know of. */
+  discard(owner: Owner, id: number) {
+    this.known(owner, id)
+    const written = Object.entries(this.options.trash ? writtenOf(owner, this.table, id) : {})
+    if (written.some(([name, last]) => this.fields[name]?.isWritten && isUnread(owner, last)))
+      refuse('另一台设备刚改过它，已为你保留', verdict.unread)
+    return this.remove(owner, id)
+  }
+
   /** Changes what is given and keeps the rest. */
   update(owner: Owner, id: number, values: Partial<Values<S>>): Row<S> {
     const before = this.get(owner, id)
@@ -226,6 +275,10 @@ export class Records<S extends Shape> {
     this.checkParents(owner, Object.fromEntries(given))
     const now: Row<S> = { ...before, ...Object.fromEntries(given), updateTime: owner.now }
     Object.assign(now, this.options.derive?.(owner, now, before))
+    if (this.options.trash) {
+      now.version = versionAt(owner, before.version)
+      sign(owner, this.table, id, Object.keys(Object.fromEntries(given)), now.version)
+    }
     owner.db.run(sql`UPDATE ${this.table} SET (${this.names}) = (${this.encode(now)}) WHERE id = ${id}`)
     this.tell(owner, now, before)
     return now
@@ -249,9 +302,10 @@ export class Records<S extends Shape> {
 
   private takeOut(owner: Owner, row: Row<S>): Removed[] {
     const parts = [...kinds.values()].flatMap(kind => kind.takeParts(owner, this.kind, row.id))
+    const written = this.options.trash && writtenOf(owner, this.table, row.id)
     owner.db.run(sql`DELETE FROM ${this.table} WHERE id = ${row.id}`)
     this.tell(owner, undefined, row)
-    return [{ kind: this.kind, row }, ...parts]
+    return [{ kind: this.kind, row: { ...row, ...(written && { written }) } }, ...parts]
   }
 
   /** Takes out what is a part of a record of another kind. */
@@ -267,11 +321,11 @@ export class Records<S extends Shape> {
   }
 
   /** What the app sends to create or change a record: only what was sent, and of that only what it may write. */
-  readonly sent = new Field<Partial<Values<S>> & { id?: number; createTime?: DateTime | null }>(
+  readonly sent = new Field<Partial<Values<S>> & { id?: number; createTime?: DateTime | null; tempId?: string }>(
     'JSON',
     (value, zone) => {
       if (!isRecord(value)) return undefined
-      const shape = { ...this.fields, id, createTime: dateTime }
+      const shape = { ...this.fields, id, createTime: dateTime, tempId }
       const sent = Object.entries(shape).filter(([name, field]) => !field.isLocked && value[name] !== undefined)
       return readAll(Object.fromEntries(sent), value, zone) as Partial<Values<S>>
     },
@@ -325,7 +379,7 @@ export class Records<S extends Shape> {
   get crud(): Routes {
     const detail = {
       query: { id },
-      run: ({ user, query }: { user: Owner; query: { id: number } }) => this.get(user, query.id),
+      run: ({ user, query }: { user: Owner; query: { id: number } }) => this.known(user, query.id),
     }
     return routes('', {
       'GET /list': { query: this.asked, run: ({ user, query }) => this.list(user, query) },
@@ -333,8 +387,8 @@ export class Records<S extends Shape> {
       'GET /detail': detail,
       'GET /get': detail,
       'POST /create': { body: this.sent, run: ({ user, body }) => this.create(user, body) },
-      'PUT /update': { body: this.sent, run: ({ user, body }) => !!this.update(user, body.id ?? 0, body) },
-      'DELETE /delete': { query: { id }, run: ({ user, query }) => this.remove(user, query.id) },
+      'PUT /update': { body: this.sent, run: ({ user, body }) => this.write(user, body.id ?? 0, body) },
+      'DELETE /delete': { query: { id }, run: ({ user, query }) => this.discard(user, query.id) },
     })
   }
 }

@@ -1,6 +1,5 @@
 // Courses without a network, and what automation rules do to the list of tasks.
 import { expect, test, vi } from 'vitest'
-import type { Id } from '#core/value'
 import { startWorld } from './device'
 
 const { line, person, open } = await startWorld()
@@ -16,16 +15,16 @@ test('a course made without a network is there at once, and under each of its na
 
   line.network = 'none'
   app.networkChanged()
-  const made = await store.createCourse({ name: '高数', location: 'A1', dayOfWeek: 7, startTime: '08:00' })
-  expect(made?.id).toMatch(/^temp_schedule_/)
+  const made = (await store.createCourse({ name: '高数', location: 'A1', dayOfWeek: 7, startTime: '08:00' }))!
+  expect(made.id).toMatch(/^temp_schedule_/)
   expect(await store.updateCourse({ ...made, name: '线性代数', location: 'B2' })).toMatchObject({ title: '线性代数' })
 
   line.network = 'wifi'
   await app.settle()
   const known = { courseName: '线性代数', classroom: 'B2', weekDay: 7 }
   expect(await user.list('schedule')).toMatchObject([{ ...known, startTime: '08:00:00' }])
-  expect(store.findSchedule(made?.id as Id)).toMatchObject({ ...known, startTime: '08:00' })
-  expect(await store.deleteSchedule(made?.id as Id)).toBe(true)
+  expect(store.findSchedule(made.id)).toMatchObject({ ...known, startTime: '08:00' })
+  expect(await store.deleteSchedule(made.id)).toBe(true)
   expect(await user.list('schedule')).toEqual([])
 })
 
@@ -39,10 +38,10 @@ test('what rules did to a ticked task is known here before its next edit', async
     { type: 'add_tag', config: { tags: ['完成'] } },
   ]
   await automationService.saveRule({ name: '收尾', trigger: 'task_completed', actions })
-  const task = await app.todo().createTask({ title: '写信' })
-  await app.todo().updateTaskStatus(task?.id as Id, 2)
+  const task = (await app.todo().createTask({ title: '写信' }))!
+  await app.todo().updateTaskStatus(task.id, 2)
   await vi.waitFor(() => expect(app.todo().taskList.map(({ title }) => title)).toEqual(['复盘', '写信']))
-  await app.todo().updateTask({ id: task?.id, title: '寄信' })
+  await app.todo().updateTask({ id: task.id, title: '寄信' })
   expect(await user.list('task')).toMatchObject([{ title: '复盘' }, { title: '寄信', tags: '完成' }])
 
   line.network = 'none'

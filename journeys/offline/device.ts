@@ -1,7 +1,7 @@
 // A phone with the real app on it, without its screen, and a line to a real server that can fail in every way.
 import { afterAll, beforeEach, vi } from 'vitest'
 import type { Session } from '#core/session'
-import { isCache, storage } from '@/phone/storage'
+import { isCache, storage as ownStorage } from '@/phone/storage'
 import { createServer } from '../../server/app'
 
 type Server = Awaited<ReturnType<typeof createServer>>
@@ -29,22 +29,33 @@ const goodLine = () => ({
   /** Milliseconds, or until something has happened. */
   delay: (_call: string): number | Promise<void> => 0,
   log: [] as string[],
+  /** By how many milliseconds the device's clock is ahead. */
+  ahead: 0,
 })
+type Line = ReturnType<typeof goodLine>
+type Storage = typeof ownStorage
 
 /** One server for a file's tests; each of them begins with an empty phone and a line that works. */
 export async function startWorld() {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   vi.spyOn(console, 'debug').mockImplementation(() => {})
-  const server = await createServer({ dataDir: ':memory:' })
+  const server = await createServer({ dataDir: ':memory:', clock: () => Date.now() })
   afterAll(() => server.close())
   const line = goodLine()
+  const own = deviceOf(ownStorage, line)
+  const others = new Map<string, Line>()
   beforeEach(() => {
-    closeApp()
-    storage.keys().forEach(storage.remove)
+    own.close()
+    ownStorage.keys().forEach(ownStorage.remove)
     Object.assign(line, goodLine())
   })
 
   vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
+    const headers = { ...(init.headers as Record<string, string>) }
+    const line = others.get(String(headers['device-id'])) ?? own.line
+    const { ahead } = line
+    // all devices of a test run on one clock: the difference is made on the way
+    if (headers['made-at']) headers['made-at'] = String(Number(headers['made-at']) + ahead)
     const call = `${init.method} ${url.replace('/api', '')}`
     if (line.network === 'none') throw new TypeError('Failed to fetch')
     const fate = line.fate(call)
@@ -58,20 +69,32 @@ export async function startWorld() {
     const reply = await server.inject({
       method: init.method as Method,
       url,
-      headers: init.headers as Record<string, string>,
+      headers,
       ...(init.body ? { payload: String(init.body) } : {}),
     })
     if (fate === 'is answered late') await pause(50)
     if (fate === 'loses its answer') throw new TypeError('Failed to fetch')
-    return new Response(reply.body, { status: reply.statusCode })
+    return new Response(reply.body, {
+      status: reply.statusCode,
+      headers: { 'server-time': String(Number(reply.headers['server-time']) - ahead) },
+    })
   })
 
   let people = 0
   return {
     line,
     person: () => register(server, String(13_900_000_000 + people++)),
-    open: () => openApp(() => line.network),
-    openWindow: () => openWindow(() => line.network),
+    open: own.open,
+    openWindow: own.openWindow,
+    /** One more device, with a storage and a line of its own. */
+    async device(name: string) {
+      vi.resetModules()
+      const { storage } = await vi.importActual<{ storage: Storage }>('@/phone/storage')
+      const line = goodLine()
+      others.set(name, line)
+      storage.set('tallora_device_id', name)
+      return deviceOf(storage, line)
+    },
   }
 }
 
@@ -95,29 +118,44 @@ async function register(server: Server, mobile: string) {
   }
 }
 
-const leaving = new Set<() => void>()
-/** Puts the app away, as a phone does: it hears of it, and then it is gone. */
-function closeApp() {
-  leaving.forEach(leave => leave())
-  leaving.clear()
-}
-
-/**
- * Starts the app anew: what was in memory is gone, what the device keeps is there. Other stores than the tasks' are
- * imported after it, `(await import('@/marlo/store/goal')).useGoalStore()`: one imported before belongs to the old run.
- */
-async function openApp(network: () => string) {
-  closeApp()
-  return openWindow(network)
+function deviceOf(storage: Storage, line: Line) {
+  const leaving = new Set<() => void>()
+  /** Puts the app away, as a phone does: it hears of it, and then it is gone. */
+  function close() {
+    leaving.forEach(leave => leave())
+    leaving.clear()
+  }
+  const openWindow = () => startApp(storage, line, leaving)
+  return {
+    line,
+    close,
+    openWindow,
+    /**
+     * Starts the app anew: what was in memory is gone, what the device keeps is there. Other stores than those below are
+     * imported after it, `(await import('@/marlo/store/goal')).useGoalStore()`: one imported before belongs to the old run.
+     */
+    open() {
+      close()
+      return openWindow()
+    },
+  }
 }
 
 /** Opens the app once more beside the windows that are open: they share what the device keeps, and nothing else. */
-async function openWindow(network: () => string) {
+async function startApp(storage: Storage, line: Line, leaving: Set<() => void>) {
   vi.resetModules()
   const told: string[] = []
   const hidden = new Set<() => void>()
   const listeners = new Set<(type: string) => void>()
-  vi.doMock('@/phone/storage', () => ({ isCache, storage }))
+  // what is still on its way when the app is closed comes back to nobody
+  let isClosed = false
+  leaving.add(() => queueMicrotask(() => (isClosed = true)))
+  const own = {
+    ...storage,
+    set: (key: string, value: unknown) => isClosed || storage.set(key, value),
+    remove: (key: string) => isClosed || storage.remove(key),
+  }
+  vi.doMock('@/phone/storage', () => ({ isCache, storage: own }))
   vi.doMock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {}, switchTab: async () => {} }))
   vi.doMock('@/phone/edges', () => ({ matchEdges() {} }))
   vi.doMock('@/phone/hooks', () => ({
@@ -136,7 +174,7 @@ async function openWindow(network: () => string) {
     setAside() {},
   }))
   vi.doMock('@/phone/network', () => ({
-    networkType: async () => network(),
+    networkType: async () => line.network,
     onNetworkChange: (fn: (type: string) => void) => listeners.add(fn),
   }))
   const { createApp } = await import('vue')
@@ -144,6 +182,7 @@ async function openWindow(network: () => string) {
   setupStores(createApp({}))
   const { useUserStore } = await import('@/marlo/store/user')
   const { useTodoStore } = await import('@/marlo/store/todo')
+  const { useMemoStore } = await import('@/marlo/store/memo')
   const { useOfflineQueueStore } = await import('@/marlo/store/offline-queue')
   const { queueManager } = await import('@/marlo/service/offline-queue-manager')
   const { signRequests } = await import('@/marlo/session/requests')
@@ -152,8 +191,7 @@ async function openWindow(network: () => string) {
   const { TaskApi } = await import('@/marlo/api/tallora/task')
   const { followSession } = await import('@/marlo/helper/auth-guard')
   signRequests()
-  giveToRequests({ handOff: (config, isOnline) => operations.take(config, isOnline) })
-  queueManager.gap = 0
+  giveToRequests({ handOff: operations.take })
   await queueManager.init()
   queueManager.stopAutoProcess()
   return {
@@ -161,9 +199,9 @@ async function openWindow(network: () => string) {
     queueManager,
     /** For pages that call the server directly, and what they leave behind without a network. */
     api: TaskApi,
-    operations,
     /** Stores are asked for each time: another account has others. */
     todo: () => useTodoStore(),
+    memos: () => useMemoStore(),
     queue: () => useOfflineQueueStore(),
     signIn({ accessToken, refreshToken, expiresTime, userId }: Session) {
       useUserStore().setToken(accessToken, refreshToken, expiresTime, userId)
@@ -172,10 +210,11 @@ async function openWindow(network: () => string) {
     /** The user goes to another window, and comes back to this one. */
     hide: () => hidden.forEach(hide => hide()),
     show: followSession,
-    networkChanged: () => listeners.forEach(listener => listener(network())),
+    networkChanged: () => listeners.forEach(listener => listener(line.network)),
     /** Lets everything that waits be sent, as far as it can. */
     async settle() {
-      listeners.forEach(listener => listener(network()))
+      for (const use of [useTodoStore, useMemoStore]) use() // or they would be imported for the app opened last
+      listeners.forEach(listener => listener(line.network))
       while (queueManager.isProcessing) await pause(10)
       await queueManager.processQueue()
     },

@@ -31,8 +31,8 @@ test('a day in a tunnel: written, ticked, deleted, reopened, edited, and all of 
 
   line.network = 'none'
   app.networkChanged()
-  const made = await app.todo().createTask({ title: '写信' })
-  for (const task of [first, second]) await app.todo().updateTaskStatus(task?.id as Id, 2)
+  const made = (await app.todo().createTask({ title: '写信' }))!
+  for (const task of [first, second]) await app.todo().updateTaskStatus(task!.id, 2)
   await app.todo().deleteTask(third?.id as Id)
   expect(titles(app.todo().taskList)).toEqual(['买菜', '写信', '浇花'])
 
@@ -61,7 +61,7 @@ test('a lost answer is no failure, and the repetition counts once', async () => 
   line.fate = call => (call.includes('/task/create') ? 'loses its answer' : 'arrives')
   expect(await app.todo().createTask({ title: '浇花' })).toMatchObject({ title: '浇花', syncState: 'waiting' })
   line.fate = () => 'meets trouble'
-  expect(await app.queueManager.processQueue()).toMatchObject({ success: false, failedCount: 0, reason: 'trouble' })
+  expect(await app.queueManager.processQueue()).toMatchObject({ success: false, failedCount: 0, reason: 'unanswered' })
   line.fate = () => 'arrives'
   await app.settle()
   expect(titles(await user.tasks())).toEqual(['浇花'])
@@ -85,7 +85,7 @@ test('an older text never lands on a newer one', async () => {
   const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
-  const task = await app.todo().createTask({ title: '一' })
+  const task = (await app.todo().createTask({ title: '一' }))!
   line.delay = call => (call.includes('/task/update') && line.log.filter(c => c === call).length === 1 ? 50 : 0)
   await Promise.all(['二', '三'].map(title => app.todo().updateTask({ ...task, title })))
   expect(titles(await user.tasks())).toEqual(['三'])
@@ -98,7 +98,7 @@ test('an older text never lands on a newer one', async () => {
   expect(titles(await user.tasks())).toEqual(['五'])
 
   line.delay = call => (call.includes('/task/status') ? 50 : 0)
-  const id = task?.id as Id
+  const id = task.id
   await Promise.all([app.todo().updateTaskStatus(id, 1), app.todo().batchCompleteTasks([id])])
   expect(await user.tasks()).toMatchObject([{ status: 2 }])
 })
@@ -133,24 +133,24 @@ test('a record can be read and written under each of its names and ids, also whe
   const user = await person()
   let app = await open()
   app.signIn(await user.signIn())
-  const course = await app.todo().createTask({ title: '游泳', repeatType: 2, repeatWeekdays: [1], priority: 3 })
+  const course = (await app.todo().createTask({ title: '游泳', repeatType: 2, repeatWeekdays: [1], priority: 3 }))!
   expect(await app.todo().updateTask({ ...course, repeatWeekdays: [1, 3] })).toMatchObject({ repeatDays: '1,3' })
 
   line.network = 'none'
   app = await open()
   app.told.length = 0
-  expect(await app.todo().fetchTaskDetail(course?.id as Id)).toMatchObject({ title: '游泳' })
-  expect(await app.todo().updateTask({ id: course?.id, title: '跑步' })).toMatchObject({ priority: 3 })
-  const made = await app.todo().createTask({ title: '写信' })
-  await app.todo().fetchTaskDetail(made?.id as Id)
+  expect(await app.todo().fetchTaskDetail(course.id)).toMatchObject({ title: '游泳' })
+  expect(await app.todo().updateTask({ id: course.id, title: '跑步' })).toMatchObject({ priority: 3 })
+  const made = (await app.todo().createTask({ title: '写信' }))!
+  await app.todo().fetchTaskDetail(made.id)
   await app.todo().fetchTaskList()
   expect([app.told, app.todo().failed]).toEqual([[], false])
 
   line.network = 'wifi'
   await app.settle()
-  await app.todo().updateTaskStatus(made?.id as Id, 2)
+  await app.todo().updateTaskStatus(made.id, 2)
   expect(app.todo().currentTask).toMatchObject({ title: '写信', status: 2 })
-  expect(app.todo().findTask(made?.id as Id)).toMatchObject({ status: 2 })
+  expect(app.todo().findTask(made.id)).toMatchObject({ status: 2 })
   line.fate = () => 'is refused'
   await app.todo().fetchTaskList()
   expect(app.todo().failed).toBe(true)
@@ -187,9 +187,9 @@ test('a record written before the list is loaded joins what the device holds', a
 test('a record that is read anew is new in the list too', async () => {
   const app = await open()
   app.signIn(await (await person()).signIn())
-  const task = await app.todo().createTask({ title: '一' })
-  await app.api.updateTask({ id: task?.id, title: '二' })
-  await app.todo().fetchTaskDetail(task?.id as Id)
+  const task = (await app.todo().createTask({ title: '一' }))!
+  await app.api.updateTask({ id: task.id, title: '二' })
+  await app.todo().fetchTaskDetail(task.id)
   expect(titles(app.todo().taskList)).toEqual(['二'])
 })
 
@@ -197,29 +197,29 @@ test('an edit that starts while a tick is on its way keeps the tick', async () =
   const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
-  const task = await app.todo().createTask({ title: '浇花' })
+  const task = (await app.todo().createTask({ title: '浇花' }))!
   line.delay = call => (call.includes('/status') ? 100 : 0)
-  const id = task?.id as Id
+  const id = task.id
   await Promise.all([app.todo().updateTaskStatus(id, 2), app.todo().updateTask({ id, title: '浇两次花' })])
   line.delay = () => 0
   expect(await user.tasks()).toMatchObject([{ title: '浇两次花', status: 2 }])
 })
 
 test('what was done on a day without a network belongs to that day', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 2 * 86_400_000 })
   const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
-  const task = await app.todo().createTask({ title: '浇花' })
+  const task = (await app.todo().createTask({ title: '浇花' }))!
   line.network = 'none'
   app.networkChanged()
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 2 * 86_400_000 })
   const day = toDateString(new Date())
-  await app.todo().updateTaskStatus(task?.id as Id, 2)
+  await app.todo().updateTaskStatus(task.id, 2)
   vi.useRealTimers()
   line.network = 'wifi'
   await app.settle()
-  const [kept] = await user.list<{ completeTime: string }>('task')
-  expect(kept?.completeTime.slice(0, 10)).toBe(day)
+  await app.todo().fetchTaskList()
+  expect(app.todo().taskList).toMatchObject([{ completeTime: expect.stringContaining(day) }])
 })
 
 test('what the server refuses stays to be seen and mended, and holds up nothing else', async () => {
@@ -242,10 +242,10 @@ test('what the server refuses stays to be seen and mended, and holds up nothing 
 
   app = await open()
   await app.todo().fetchTaskList()
-  const shown = app.todo().taskList.find(task => task.title === '乙')
+  const shown = app.todo().taskList.find(task => task.title === '乙')!
   expect(shown).toMatchObject({ syncState: 'refused', syncError: '这条记录不能保存' })
   // until it is mended it stays on this device, and so does what is done to it
-  expect(await app.todo().updateTaskStatus(shown?.id as Id, 0)).toBe(true)
+  expect(await app.todo().updateTaskStatus(shown.id, 0)).toBe(true)
   expect(await app.todo().updateTask({ ...shown, title: '乙'.repeat(300) })).toBeNull()
   expect(app.told).toEqual(['标题最多 200 字'])
   await app.todo().updateTask({ ...shown, title: '乙二' })
@@ -284,7 +284,7 @@ test('writes that end when someone else has signed in are neither lost nor his t
   const next = await other.signIn()
   let app = await open()
   app.signIn(await one.signIn())
-  const task = await app.todo().createTask({ title: '甲的事' })
+  const task = (await app.todo().createTask({ title: '甲的事' }))!
   app.told.length = 0
   const release = hold('/task/update', '/task/create')
   line.fate = call => (call.includes('/task/create') ? 'loses its answer' : 'arrives')
@@ -298,11 +298,11 @@ test('writes that end when someone else has signed in are neither lost nor his t
   release()
   await written
   line.fate = () => 'arrives'
-  await app.operations.processQueue()
+  await app.settle()
   expect([app.told, await other.tasks()]).toEqual([[], []])
   line.network = 'none'
   app = await open()
-  expect(app.todo().loadFromCache()).toBe(false)
+  expect(app.todo().taskList).toEqual([])
   line.network = 'wifi'
   app.signIn(await one.signIn())
   await app.settle()
@@ -316,7 +316,8 @@ test('who signs out while his changes are sent is not asked to sign in, and send
   app.signIn(await user.signIn())
   line.network = 'none'
   app.networkChanged()
-  for (const title of ['甲', '乙', '丙']) await app.todo().createTask({ title })
+  const all = [...'甲乙丙丁戊己庚辛']
+  for (const title of all) await app.todo().createTask({ title })
   line.network = 'wifi'
   line.log.length = 0
   const release = hold('/task/create')
@@ -326,10 +327,10 @@ test('who signs out while his changes are sent is not asked to sign in, and send
   release()
   await replay
   const { useModalStore } = await import('@/marlo/store/modal')
-  expect([useModalStore().auth, (await user.tasks()).length]).toEqual(['', 1])
+  expect([useModalStore().auth, (await user.tasks()).length]).toEqual(['', 6])
   app.signIn(await user.signIn())
   await app.settle()
-  expect(titles(await user.tasks())).toEqual(['丙', '乙', '甲'])
+  expect(titles(await user.tasks())).toEqual(all.sort())
 })
 
 test('a full device says so, and still sends what it has', async () => {
@@ -372,10 +373,11 @@ test('neither a clock that is put back nor another window keeps changes waiting'
   } finally {
     vi.useRealTimers()
   }
-  const left = storage.get('tallora_pending_changes')
+  const key = storage.keys().find(each => each.startsWith('change:'))!
+  const left = storage.get(key)
   app.queue().clearQueue()
   app.networkChanged()
-  storage.set('tallora_pending_changes', left)
+  storage.set(key, left)
   expect(app.queueManager.isDue()).toBe(true)
 })
 
@@ -383,8 +385,8 @@ test('what pages send directly waits under the same rules', async () => {
   const user = await person()
   const app = await open()
   app.signIn(await user.signIn())
-  const task = await app.todo().createTask({ title: '一' })
-  const id = task?.id as Id
+  const task = (await app.todo().createTask({ title: '一' }))!
+  const id = task.id
   line.network = 'none'
   for (const title of ['二', '三']) await app.api.updateTask({ id, title })
   await app.api.createTask({ title: '四' })
@@ -393,9 +395,9 @@ test('what pages send directly waits under the same rules', async () => {
 
   let updates = 0
   line.fate = call => (call.includes('/task/update') && ++updates === 1 ? 'is lost' : 'arrives')
-  await app.operations.processQueue()
-  expect(titles(await user.tasks())).toEqual(['一'])
-  await app.operations.processQueue()
+  await app.settle()
+  expect(titles(await user.tasks())).toEqual(['一', '四']) // what gets no answer holds up nothing else
+  await app.settle()
   expect(titles(await user.tasks())).toEqual(['三', '四'])
 
   // no older text lands on a newer one, whichever way each of them takes
@@ -410,19 +412,8 @@ test('what pages send directly waits under the same rules', async () => {
   line.network = 'wifi'
   await app.todo().updateTask({ ...task, title: '九' })
   await app.settle()
-  await app.operations.processQueue()
+  await app.settle()
   expect(await latest()).toBe('九')
-
-  // another window leaves something behind
-  line.network = 'none'
-  await app.api.createTask({ title: '五' })
-  const left = storage.get('offline_queue')
-  storage.remove('offline_queue')
-  await app.operations.removeOperations([])
-  storage.set('offline_queue', left)
-  line.network = 'wifi'
-  app.operations.processSoon()
-  await vi.waitFor(async () => expect(titles(await user.tasks())).toContain('五'), { timeout: 30_000 })
 })
 
 test('a thousand waiting changes start and grow without a pause', async () => {
@@ -447,7 +438,7 @@ test('a thousand waiting changes start and grow without a pause', async () => {
     return user + system
   }
   app = await open()
-  const queue = storage.get('tallora_pending_changes')
+  const queue = app.queue().pendingChanges
   const thirtyCopies = await cost(() => {
     for (let i = 0; i < 30; i++) JSON.parse(JSON.stringify(queue))
   })
@@ -475,7 +466,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('a day of chance, number %i', async seed => 
     } else if (action === 1) app = await open()
     else if (action === 2) await app.todo().fetchTaskList()
     else if (action < 6 || id === undefined || !state) {
-      const made = await app.todo().createTask({ title: `${seed}-${step}` })
+      const made = (await app.todo().createTask({ title: `${seed}-${step}` }))!
       if (made) wanted.set(made.id, { title: made.title, status: 0 })
     } else if (action === 6) {
       const title = `${state.title}~${step}`
@@ -496,7 +487,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('a day of chance, number %i', async seed => 
   await app.settle()
   await app.settle()
   await vi.waitFor(async () => {
-    await app.operations.processQueue()
+    await app.settle()
     expect(storage.get('offline_queue') ?? '[]').toBe('[]')
   }, 30_000)
   const byTitle = (a: { title: string }, b: { title: string }) => a.title.localeCompare(b.title)

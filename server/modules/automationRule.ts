@@ -1,5 +1,5 @@
 import { automationActions, parseRuleData, type RuleAction } from '#core/automationRule'
-import { actions } from '../actions'
+import { actions, type Trigger } from '../actions'
 import { dateTime, flag, id, text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
@@ -21,7 +21,7 @@ const rules = records('automationRule', {
 })
 
 /** Does what one action says, all of it or nothing; answers why it couldn't. */
-function attempt(user: Owner, { type, config }: RuleAction, trigger: string) {
+function attempt(user: Owner, { type, config }: RuleAction, trigger: Trigger) {
   const { name = '执行这个动作' } = automationActions.find(({ id }) => id === type) ?? {}
   try {
     const run = actions.get(type) ?? refuse(`暂不支持自动${name}`)
@@ -33,10 +33,10 @@ function attempt(user: Owner, { type, config }: RuleAction, trigger: string) {
 }
 
 /** Whoever made the rule gets what can be done of it; only when that is nothing, he is told why. */
-function runRule(user: Owner, ruleId: number) {
+function runRule(user: Owner, ruleId: number, taskId: number) {
   const rule = rules.get(user, ruleId)
   if (!rule.isEnabled) refuse('规则已停用')
-  const results = parseRuleData(rule).actions.map(action => attempt(user, action, rule.trigger))
+  const results = parseRuleData(rule).actions.map(action => attempt(user, action, { type: rule.trigger, taskId }))
   if (!results.includes(undefined)) refuse(results[0] ?? '规则里没有可以执行的动作')
   return !!rules.update(user, rule.id, { lastTriggered: user.now, triggerCount: rule.triggerCount + 1 })
 }
@@ -46,5 +46,8 @@ export default routes('/tallora/automation-rule', rules.crud, {
     query: { id, enabled: flag },
     run: ({ user, query }) => !!rules.update(user, query.id, { isEnabled: query.enabled }),
   },
-  'POST /trigger': { body: { ruleId: id }, run: ({ user, body }) => runRule(user, body.ruleId) },
+  'POST /trigger': {
+    body: { ruleId: id, taskId: id },
+    run: ({ user, body }) => runRule(user, body.ruleId, body.taskId),
+  },
 })

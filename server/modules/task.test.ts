@@ -32,7 +32,8 @@ test('a task comes back as it was sent, and keeps what an update leaves out', as
   expect(task).toMatchObject({ ...form, id, subtasks, status: 0, createTime: '2027-01-01T09:00:00' })
   // a whole page record sent back changes nothing
   await ann('PUT /tallora/task/update', buildTaskPayload(task))
-  expect(normalizeTask((await ann(`GET /tallora/task/detail?id=${id}`)).data)).toEqual(task)
+  const again = normalizeTask((await ann(`GET /tallora/task/detail?id=${id}`)).data)
+  expect(again).toEqual({ ...task, version: expect.any(Number) })
 })
 
 test('tasks are ticked one by one and together; the time stays', async () => {

@@ -1,7 +1,7 @@
 import { textLimits } from '#core/limits'
 import { taskRepeat, taskStatus } from '#core/task'
 import { parseList } from '#core/value'
-import { action } from '../actions'
+import { action, type Trigger } from '../actions'
 import { sql } from '../database'
 import { dateTime, flag, id, limited, list, oneOf, record, text, whole, within, words } from '../fields'
 import type { Owner } from '../owner'
@@ -67,9 +67,10 @@ action(
     tasks.create(user, { ...task, priority: { high: 1, medium: 2, low: 3 }[priority], isAutomatic: true }),
 )
 
-/** What set a rule off: the tasks last completed, perhaps several at once, or else the one last made. */
-function tasksBehind(user: Owner, trigger: string) {
-  if (trigger !== 'task_completed') return tasks.find(user, sql`isAutomatic IS NOT TRUE`, { limit: 1 })
+/** What set a rule off. Where nobody told: the tasks last completed, perhaps several at once, or the one last made. */
+function tasksBehind(user: Owner, { type, taskId }: Trigger) {
+  if (taskId) return tasks.find(user, { id: taskId })
+  if (type !== 'task_completed') return tasks.find(user, sql`isAutomatic IS NOT TRUE`, { limit: 1 })
   return tasks.find(user, sql`completeTime = (SELECT max(completeTime) FROM task WHERE owner = ${user.id})`)
 }
 
@@ -85,7 +86,7 @@ action('add_tag', { tags: plan.tags.required }, (user, { tags }, trigger) => {
 export default routes('/tallora/task', tasks.crud, {
   'PUT /status': {
     query: { id, status },
-    run: ({ user, query }) => !!tasks.update(user, query.id, { status: query.status }),
+    run: ({ user, query }) => tasks.write(user, query.id, { status: query.status }),
   },
   'PUT /batch-complete': {
     body: list(id, 5000),

@@ -1,164 +1,146 @@
 // What the stores of the offline-first kinds have in common. Each store gives its differences and adds what is its own.
-import { type Ref, ref, shallowRef } from 'vue'
-import type { Change, DataType } from '#core/change'
-import { isTempId, layChanges, type SyncState, withoutMarks } from '#core/change'
-import { toDateTimeString } from '#core/date'
-import type { Envelope, Fields, Id } from '#core/value'
-import { createdId, fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
-import { cacheSoon } from '@/marlo/offline/cache'
+//
+// A list is what the server last told, with everything over it that was done here since: each write shows at once, and
+// a refused one takes itself back.
+import { computed, ref, shallowRef } from 'vue'
+import type { Change, DataType, Layer, SyncState } from '#core/change'
+import { isTempId, layChanges, recordOf, verdict } from '#core/change'
+import type { Draft, Fields, Id } from '#core/value'
+import { fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
+import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
-import { useOfflineQueueStore } from '@/marlo/store/offline-queue'
+import { signedInUser } from '@/marlo/session/session'
 import { getStorageSync } from '@/marlo/store/storage'
-import { type RecordList, recordLists } from './lists'
-import { newTempId, realId } from './temp-ids'
+import { keepCopy } from './copies'
+import { type KnownKind, kinds, type Reply } from './kinds'
+import * as outbox from './outbox'
 import { write } from './write'
-
-type Reply = Promise<Envelope | false>
-type Operation = 'create' | 'update' | 'delete' | 'further'
 
 export interface Kind<Item> {
   dataType: DataType
-  tempPrefix?: string
-  list(query: Fields, options: CallOptions): Reply
-  detail(id: Id, options: CallOptions): Reply
-  /** What the server is sent of a record. */
+  calls: KnownKind['calls'] & {
+    list(query: Fields, options: CallOptions): Reply
+    detail(id: Id, options: CallOptions): Reply
+  }
+  /** What the server is sent of a record; of an update only what differs. */
   payload(input: Fields): Fields
   /** Cleans a record, whether it comes from the server or from the device. */
   normalize(record: Fields): Item
+  /** Where the device keeps its copy of the list. */
   cacheKey?: string
+  tempPrefix?: string
   /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
   names?: readonly (readonly (keyof Item & string)[])[]
-  /** A fetched detail becomes part of the list. */
-  detailEnters?: boolean
-  /** Changes a record by a further write, such as a check-in; nothing, where its data is to be laid over the record. */
-  apply?(record: Fields, change: Change): Fields | undefined
-  /** `isSaved`: the server has it; else it waits on the device. */
-  afterWrite?(operation: Operation, record: Item | undefined, isSaved: boolean): void
-  afterReplay?(options: CallOptions): unknown
+  /** Fields that hold ids of other records, and of which kind: these may still have to be made. */
+  references?: { readonly [Field in keyof Item & string]?: DataType }
+  /** How an event, such as a check-in, changes a record that is shown. */
+  apply?(record: Fields, event: Layer): Fields
+  /** The server took a change, at once or after it had waited; without a network nothing is told. */
+  saved?(change: Change, record: Item): void
 }
 
-const isSame = (a: Id, b: Id) => String(a) === String(b)
+const isSame = (a: unknown, b: unknown) => String(a) === String(b)
+const isEqual = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
 
 export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   type Item = Clean & SyncState
-  const { dataType, cacheKey } = kind
-  // cleaning leaves the marks where they are
-  const normalize = kind.normalize as (record: Fields) => Item
-  const list: Ref<Item[]> = shallowRef([])
-  const current: Ref<Item | null> = shallowRef(null)
+  const { dataType, calls, cacheKey = `tallora-${dataType}-cache`, names = [] } = kind
+  /** As the server last told them. */
+  const records = shallowRef<readonly Fields[]>([])
+  const query = shallowRef<Fields>({})
   const loading = ref(false)
+  let [isOpen, isKnown] = [false, false]
   /** The list could not be had, and the device holds none. */
   const failed = ref(false)
-  /** Rises with each write that the server took or the queue: what was asked of the server before is old then. */
-  let writes = 0
-  async function latest(ask: () => Reply): Reply {
-    for (let tries = 0; tries < 4; tries++) {
-      const before = writes
-      const answer = await ask()
-      if (writes === before) return answer
-    }
-    return false // while a long queue is sent, the device knows better
+
+  const admits = (record: Fields) => {
+    const { pageNo = 1, pageSize: _size, ...filters } = query.value
+    const isMissing = ([key, value]: [string, unknown]) => key in record && !isSame(record[key], value)
+    return Number(pageNo) === 1 && !Object.entries(filters).some(isMissing)
   }
-
-  const waiting = () => useOfflineQueueStore().changesOf(dataType)
-  function listed(id: Id) {
-    const known = realId(id)
-    return list.value.find(record => isSame(record.id, known))
-  }
-  const currentOf = (id: Id) =>
-    current.value && isSame(realId(current.value.id), realId(id)) ? current.value : undefined
-  /** The record as it is now; a page may still know it by its temporary id. */
-  const find = (id: Id) => listed(id) ?? currentOf(id)
-
-  /** Fields over a record; what the record told under another name gives way. */
-  function lay(record: Fields, fields: Fields): Fields {
-    const stale = (kind.names ?? []).filter(names => names.some(name => name in fields)).flat()
-    return { ...record, ...Object.fromEntries(stale.map(name => [name, undefined])), ...fields }
-  }
-  const apply = (record: Fields, change: Change) => kind.apply?.(record, change) ?? lay(record, change.data)
-
-  /** A write may end when someone else has signed in: his cache isn't this list's. */
-  const isLeft = () => recordLists.get(dataType) !== self
-  const updateCache = () => cacheKey && !isLeft() && cacheSoon(cacheKey, () => list.value)
-
-  /** Until the list is loaded, the device's copy stands for it: a single record that is written must not replace that. */
-  let isLoaded = false
-  function replaceList(records: Item[]) {
-    isLoaded = true
-    list.value = records
-    updateCache()
-    return records
-  }
-  const setRecords = (records: readonly unknown[] = []) =>
-    replaceList(records.map(record => normalize(fieldsOf(record))))
-
-  function upsert(record: Item) {
-    loadFromCache()
-    const isKnown = listed(record.id) !== undefined
-    replaceList(
-      isKnown ? list.value.map(each => (isSame(each.id, record.id) ? record : each)) : [record, ...list.value],
-    )
-    if (currentOf(record.id)) current.value = record
-    return record
-  }
-
-  /** The records with everything over them that the server doesn't know yet. */
-  function withChanges(records: readonly unknown[], query: Fields = {}) {
-    const { pageNo = 1, pageSize: _size, ...filters } = query
-    return layChanges(records.map(fieldsOf), {
-      changes: waiting(),
-      realId,
-      apply,
-      admits: record =>
-        Number(pageNo) === 1 &&
-        Object.entries(filters).every(([key, value]) => !(key in record) || String(record[key]) === String(value)),
+  const overlay = { apply: kind.apply, admits }
+  /** Stays the same as long as nothing happens to this kind. */
+  const layersOf = (part: 'news' | 'changes') =>
+    computed<readonly Layer[]>(before => {
+      const layers = outbox.shown.value[part].filter(layer => layer.dataType === dataType)
+      const isSame = before?.length === layers.length && layers.every((layer, i) => layer === before[i])
+      return isSame ? before : layers
     })
+  const news = layersOf('news')
+  const waiting = layersOf('changes')
+  const saved = computed(() => layChanges(records.value, news.value, overlay))
+  keepCopy(cacheKey, () => (isOpen ? saved.value : undefined))
+
+  const cleaned = new WeakMap<Fields, Item>()
+  function clean(record: Fields) {
+    const known = cleaned.get(record)
+    if (known) return known
+    const item = kind.normalize(record) as Item // which leaves the marks where they are
+    cleaned.set(record, item)
+    return item
   }
+  const list = computed(() => layChanges(saved.value, waiting.value, overlay).map(clean))
 
-  /** A record with what has joined the queue since it was last shown. */
-  const again = (record: Fields | Item) =>
-    normalize(withChanges([record]).find(each => isSame(each.id as Id, record.id as Id)) ?? fieldsOf(record))
+  /** The record as it is now; a page may still know it by its temporary id. */
+  const find = (id: Id) =>
+    list.value.find(record => isSame(record.id, id) || (isTempId(id) && fieldsOf(record).tempId === id))
+  const currentId = ref<Id>('')
+  const current = computed(() => find(currentId.value) ?? null)
 
-  /** Once the list is loaded, an empty one is empty: the copy may still hold what was deleted. */
-  function loadFromCache() {
-    if (isLoaded) return list.value.length > 0
-    const kept = cacheKey ? listOf(getStorageSync(cacheKey)) : []
-    const records = withChanges(kept)
-    if (!records.length) return false
-    list.value = records.map(normalize)
-    return true
+  /** An answer may come when someone else has signed in. */
+  const isLeft = () => kinds.get(dataType) !== self
+
+  /** From here on the list shows what the device holds, and all that was done to it until now. */
+  function open() {
+    outbox.show()
+    if (isOpen || signedInUser() === undefined) return
+    const copy = getStorageSync(cacheKey)
+    records.value = listOf(copy).map(fieldsOf)
+    isKnown = copy !== undefined
+    isOpen = true
   }
+  open()
 
-  /** Without an answer: what the device holds. */
-  function recall() {
-    if (!list.value.length) loadFromCache()
-    else list.value = withChanges(list.value).map(normalize)
+  /** Replaces what the server told. What is still being written to stays, until the server has judged that. */
+  function setRecords(told: readonly unknown[] = []) {
+    const rows = told.map(fieldsOf)
+    const written = new Set(waiting.value.map(change => recordOf(change as Change)))
+    const listed = new Set(written.size ? rows.map(({ id }) => String(id)) : [])
+    const isMissing = ({ id }: Fields) => written.has(String(id)) && !listed.has(String(id))
+    records.value = written.size ? [...rows, ...saved.value.filter(isMissing)] : rows
+    isKnown = true
+    return list.value
   }
 
   let turns = 0
   let running: { query: string; load: Promise<Item[]> } | undefined
   /** Who asks for the same list meanwhile gets the same answer. */
-  function fetchList(query: Fields = {}, options: CallOptions = {}) {
-    const key = JSON.stringify(query)
-    if (running?.query === key) return running.load
+  function fetchList(asked: Fields = {}, options: CallOptions = {}) {
+    const key = JSON.stringify(asked)
+    return running?.query === key ? running.load : startList(key, asked, options)
+  }
+  function startList(key: string, asked: Fields, options: CallOptions) {
     const turn = ++turns
-    const answer = load(() => turn === turns, query, options)
+    const answer = load(() => turn === turns, asked, options)
     running = { query: key, load: answer }
     void answer.finally(() => turn === turns && (running = undefined)).catch(() => {})
     return answer
   }
-  async function load(isLatest: () => boolean, query: Fields, options: CallOptions): Promise<Item[]> {
+  async function load(isLatest: () => boolean, asked: Fields, options: CallOptions): Promise<Item[]> {
     loading.value = true
-    useOfflineQueueStore().restoreFromStorage() // another window may have left something, or sent it
+    open()
+    outbox.catchUp()
+    const askedAt = outbox.moment()
     try {
-      const asked = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, ...options }
-      const reply = await latest(() => kind.list(query, asked))
-      if (!isLatest()) return list.value
-      failed.value = reply !== false && reply.code !== 0
-      if (failed.value) return []
-      if (reply) return setRecords(withChanges(rowsOf(reply.data), query))
-      recall()
-      failed.value = !isLoaded && !list.value.length
+      const isUncovered = list.value.length > 0
+      const reply = await calls.list(asked, { isKept: true, isUncovered, timeout: 10_000, ...options })
+      if (isLeft()) return list.value
+      if (!isLatest()) return running?.load ?? list.value
+      failed.value = reply ? reply.code !== 0 : !isKnown && !list.value.length
+      if (!reply || failed.value) return reply ? [] : list.value
+      query.value = asked
+      setRecords(rowsOf(reply.data))
+      outbox.forget(dataType, askedAt)
       return list.value
     } finally {
       if (isLatest()) loading.value = false
@@ -167,132 +149,103 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
 
   /** For the page of the list: what the device holds is there at once. Answers `false` when there is nothing to show. */
   async function openList() {
-    if (!list.value.length) loadFromCache()
     await fetchList({}, { isUncovered: true })
     return !failed.value
   }
 
-  /** The server's record, with what waits over it; nothing when the server doesn't give it. */
+  /** The record as it is now or, without an answer, as the device has it. */
   async function read(id: Id, options: CallOptions = {}) {
-    const known = realId(id)
+    open()
+    const known = find(id)?.id ?? id
     if (isTempId(known)) return
-    const reply = await latest(() => kind.detail(known, { isKept: true, timeout: 10_000, ...options }))
-    if (!reply || reply.code !== 0 || !isRecord(reply.data)) return
-    return again(reply.data)
+    const askedAt = outbox.moment()
+    const reply = await calls.detail(known, { isKept: true, timeout: 10_000, ...options })
+    if (!reply || isLeft()) return
+    if (reply.code === 0 && isRecord(reply.data)) outbox.learn(dataType, reply.data, askedAt)
+    if (reply.code === verdict.gone) setRecords(records.value.filter(record => !isSame(record.id, known)))
   }
   async function fetchDetail(id: Id) {
-    const record = await read(id)
-    if (record && (kind.detailEnters || listed(id))) upsert(record)
-    if (!record && !listed(id)) recall()
-    const found = record ?? listed(id) ?? null
-    if (record || !kind.detailEnters) current.value = found
-    return found
+    currentId.value = id
+    await read(id)
+    return find(id) ?? null
+  }
+  /** What another call told of a record. */
+  const learn = (record: Fields) => outbox.learn(dataType, record, outbox.moment())
+
+  /** What a draft says under several names counts under the one that was written. */
+  function settled(draft: Fields, before: Fields) {
+    const isWritten = (name: string) => name in draft && !isEqual(draft[name], before[name])
+    const stale = names.flatMap(group => (group.some(isWritten) ? group.filter(name => !isWritten(name)) : []))
+    return { ...draft, ...Object.fromEntries(stale.map(name => [name, undefined])) }
+  }
+  /** The server's form of it. A record that is still to be made is named by its temporary id. */
+  function payloadOf(input: Fields): Fields {
+    const named = Object.entries(kind.references ?? {}).flatMap(([field, other]) => {
+      const id = input[field]
+      return isTempId(id) ? [[field, kinds.get(other as DataType)?.find(id)?.id ?? id]] : []
+    })
+    return { ...kind.payload(input), ...Object.fromEntries(named) }
   }
 
-  async function send(changes: Change[], together?: (options: CallOptions) => Reply, isUncovered = false) {
-    const outcome = await write(changes, together, isUncovered)
-    writes++
-    return outcome
-  }
-
-  async function create(input: Fields) {
-    const { id: _id, ...data } = kind.payload(input)
-    const payload = { ...data, createTime: toDateTimeString(new Date()) }
-    const shown = withoutMarks(lay(input, payload))
-    const tempId = newTempId(kind.tempPrefix)
-    const outcome = await send([{ dataType, operation: 'create', data: payload, tempId }])
+  async function create(input: Draft<Clean>) {
+    const { id: _id, ...data } = payloadOf(settled(input, { ...kind.normalize({}) }))
+    open()
+    const tempId = newId(kind.tempPrefix ?? 'temp_')
+    const outcome = await write({ dataType, operation: 'create', data, tempId })
     if (outcome.state === 'refused') return null
-    const isSaved = outcome.state === 'saved'
-    const id = (isSaved && createdId(outcome.data)) || realId(tempId)
-    const record = (isSaved && (await read(id, { silent: true }))) || again({ ...shown, id })
-    upsert(record)
-    kind.afterWrite?.('create', record, isSaved)
-    return record
+    if (outcome.state === 'saved') await read(tempId, { silent: true })
+    return find(tempId) ?? clean({ ...data, id: tempId })
   }
 
-  async function update(input: Fields) {
-    await changing.get(String(realId(input.id as Id)))
-    const id = realId(input.id as Id)
-    const before: Fields = { ...find(id) }
-    const changed = Object.entries(input).filter(([name, value]) => value !== before[name])
-    const whole = { ...lay(before, Object.fromEntries(changed)), id }
-    const payload = kind.payload(whole)
-    const outcome = await send([{ dataType, operation: 'update', data: payload }])
-    if (outcome.state === 'refused') return null
-    const isSaved = outcome.state === 'saved'
-    // a record made without a network may have got its real id meanwhile
-    const shown = { ...apply(whole, { dataType, operation: 'update', data: payload }), id: realId(id) }
-    const record = (isSaved && (await read(id, { silent: true }))) || again(isSaved ? withoutMarks(shown) : shown)
-    upsert(record)
-    kind.afterWrite?.('update', record, isSaved)
-    return record
+  const seenOf = (record?: object) => ({ seen: Number(fieldsOf(record).version) || 0 })
+
+  /** Changes what is given, and sends what differs. */
+  async function update(input: { id: Id } & Draft<Clean>) {
+    open()
+    const shown = find(input.id)
+    const id = shown?.id ?? input.id
+    const before = payloadOf({ ...shown })
+    const after = payloadOf(settled({ ...shown, ...input }, { ...shown }))
+    const isChanged = ([name, value]: [string, unknown]) =>
+      name !== 'id' && (!isEqual(value, before[name]) || (!shown && name in input))
+    const data = Object.fromEntries(Object.entries(after).filter(isChanged))
+    if (shown && !Object.keys(data).length) return shown
+    const outcome = await write({ dataType, operation: 'update', data: { id, ...data }, ...seenOf(shown) })
+    return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))
+  }
+
+  /** Something that happens to a record and counts by itself: a check-in, say. The server is sent `data` as it stands. */
+  async function happen(id: Id, data: Fields) {
+    open()
+    const event = { dataType, operation: 'update', data: { id: find(id)?.id ?? id, ...data }, isEvent: true } as const
+    return (await write(event)).state !== 'refused'
   }
 
   async function remove(id: Id) {
-    const known = realId(id)
-    const record = find(known)
-    const outcome = await send([{ dataType, operation: 'delete', data: { id: known } }])
-    if (outcome.state === 'refused') return false
-    loadFromCache()
-    replaceList(list.value.filter(each => !isSame(each.id, realId(id))))
-    kind.afterWrite?.('delete', record, outcome.state === 'saved')
-    return true
-  }
-
-  /** The latest change of each record: an edit, which sends the whole record, builds on its outcome. */
-  const changing = new Map<string, Promise<unknown>>()
-  /**
-   * A write that touches one side of records: a status, a check-in. One call may serve them all. The page shows it by
-   * itself: nothing covers the screen meanwhile.
-   */
-  function change(ids: Id[], data: Fields, together?: (ids: Id[], options: CallOptions) => Reply) {
-    const known = ids.map(realId)
-    const changed = changeNow(known, data, together)
-    for (const id of known) changing.set(String(id), changed)
-    return changed
-  }
-  async function changeNow(known: Id[], data: Fields, together?: (ids: Id[], options: CallOptions) => Reply) {
-    const changes = known.map((id): Change => ({ dataType, operation: 'update', data: { id, ...data } }))
-    const outcome = await send(changes, together && (options => together(known, options)), true)
-    if (outcome.state === 'refused') return false
-    const isSaved = outcome.state === 'saved'
-    for (const one of changes) {
-      const id = realId(one.data.id as Id)
-      const shown = find(id)
-      const changed = shown && (isSaved ? normalize(apply({ ...shown }, one)) : again(shown))
-      if (changed && listed(id)) upsert(changed)
-      else if (changed) current.value = changed
-      kind.afterWrite?.('further', changed, isSaved)
-    }
-    return true
+    open()
+    const shown = find(id)
+    const outcome = await write({ dataType, operation: 'delete', data: { id: shown?.id ?? id }, ...seenOf(shown) })
+    return outcome.state !== 'refused'
   }
 
   function reset() {
-    isLoaded = false
-    list.value = []
-    current.value = null
+    records.value = []
+    isOpen = isKnown = false
+    currentId.value = ''
     loading.value = false
     failed.value = false
   }
 
-  const self: RecordList = {
+  const self: KnownKind = {
+    calls,
     read: () => list.value,
-    replace: records => setRecords(withChanges(records)),
-    settle(tempId = '') {
-      writes++
-      const id = realId(tempId)
-      const rename = (record: Item) => (record.id === tempId ? { ...record, id } : record)
-      // a list that was fetched meanwhile has it already
-      if (list.value.some(record => record.id === tempId))
-        replaceList(list.value.filter(record => !isSame(record.id, id)).map(rename))
-      current.value &&= rename(current.value)
-    },
-    async refresh() {
-      await fetchList({}, { silent: true })
-      await kind.afterReplay?.({ silent: true })
-    },
+    find,
+    payload: record => kind.payload({ ...record }),
+    replace: setRecords,
+    refresh: () => startList('', query.value, { silent: true }),
+    saved: (change, id) => kind.saved?.(change, find(id) ?? clean({ ...change.data, id })),
   }
-  recordLists.set(dataType, self)
+  kinds.set(dataType, self)
 
   return {
     list,
@@ -300,18 +253,15 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     loading,
     failed,
     find,
-    upsert,
     setRecords,
-    replaceList,
-    updateCache,
-    loadFromCache,
     fetchList,
     openList,
     fetchDetail,
+    learn,
     create,
     update,
     remove,
-    change,
+    happen,
     reset,
   }
 }

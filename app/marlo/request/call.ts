@@ -39,8 +39,8 @@ export interface CallOptions {
   isKept?: boolean
   /** The page shows by itself that it is loading. */
   isUncovered?: boolean
-  /** When a write was made, in milliseconds, if it goes out later: the server dates by it. */
-  madeAt?: number
+  /** What else the server is told of the call. */
+  headers?: Record<string, string>
   /** Whose call it is, where it may not be the present user's: it never goes out in another's name. */
   owner?: Id | null
   /** The session that the call belongs to, where the device no longer has it. */

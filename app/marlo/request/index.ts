@@ -4,6 +4,8 @@ import type { Envelope } from '#core/value'
 import { isRecord } from '#core/value'
 import { env } from '@/marlo/config'
 import { newId } from '@/marlo/helper/ids'
+import { hearServerTime } from '@/marlo/offline/clock'
+import { getDeviceId } from '@/marlo/offline/device-id'
 import { deviceInfo } from '@/phone/device'
 import { dialog, loading, toast } from '@/phone/feedback'
 import { networkType } from '@/phone/network'
@@ -114,6 +116,7 @@ async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<
   const token = custom.isToken ? (config.options?.token ?? app.token()) : ''
   const hasBody = config.data !== undefined
   const path = config.url.startsWith('/') ? config.url : `/${config.url}`
+  const askedAt = Date.now()
   const reply = await fetch(env.baseUrl + env.apiPath + addQuery(path, config.params), {
     method: config.method.toUpperCase(),
     signal: AbortSignal.timeout(custom.timeout),
@@ -122,14 +125,16 @@ async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<
       ...(token && { Authorization: token.startsWith('Bearer ') ? token : `Bearer ${token}` }),
       ...(hasBody && { 'content-type': 'application/json' }),
       ...(config.options?.changeId && { 'change-id': config.options.changeId }),
-      ...(config.options?.madeAt && { 'made-at': String(config.options.madeAt) }),
       terminal: env.terminal,
       Accept: '*/*',
       'tenant-id': env.tenantId,
       'time-zone': deviceInfo().timeZone,
+      'device-id': getDeviceId(),
+      ...config.options?.headers,
     },
     ...(hasBody && { body: JSON.stringify(config.data) }),
   })
+  hearServerTime(reply.headers.get('server-time'), askedAt)
   const body: unknown = await reply.json().catch(() => undefined)
   const envelope = isRecord(body) && typeof body.code === 'number' ? body : undefined
   if (!reply.ok || !envelope) throw new Failure(reply.status, String(envelope?.msg ?? ''))

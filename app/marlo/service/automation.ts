@@ -4,7 +4,7 @@ import { automationActions, automationTriggers, formatRuleData, parseRuleData } 
 import type { Draft, Envelope, Fields, Id } from '#core/value'
 import { rowsOf } from '#core/value'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
-import { recordLists } from '@/marlo/offline/lists'
+import { kinds } from '@/marlo/offline/kinds'
 import type { CallOptions } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
 
@@ -119,13 +119,13 @@ export class AutomationService {
     return outcome
   }
 
-  async triggerRule(id: Id, options?: CallOptions) {
-    const call = { ruleId: id, triggerTime: new Date().toISOString() }
+  async triggerRule(id: Id, about: Fields = {}, options?: CallOptions) {
+    const call = { ruleId: id, triggerTime: new Date().toISOString(), ...about }
     return outcomeOf(await api.trigger(call, options), '触发失败')
   }
 
-  /** Runs the rules that wait for this trigger. The server knows a fired rule by its id: what set it off stays here. */
-  async triggerByType(trigger: string, _context: Fields = {}): Promise<TriggerResult> {
+  /** Runs the rules that wait for this trigger. Of what set them off the server is told which task it was. */
+  async triggerByType(trigger: string, { taskId }: Fields = {}): Promise<TriggerResult> {
     const nothing = (message: string) => ({ success: true, triggered: 0, message })
     if (!this.rulesLoaded) return nothing('自动化规则未初始化')
     if (this.remoteUnsupported) return nothing('自动化规则功能未启用')
@@ -134,10 +134,12 @@ export class AutomationService {
     if (!total) return nothing('没有匹配的自动化规则')
     // whoever ticks a task in a tunnel has done it all the same: he isn't held up, or told that the network is gone
     const options = { isUncovered: true, isKept: true }
-    const outcomes = await Promise.all(matching.map(rule => this.triggerRule(rule.id, options)))
+    const outcomes = await Promise.all(
+      matching.map(rule => this.triggerRule(rule.id, taskId ? { taskId } : {}, options)),
+    )
     const triggered = outcomes.filter(outcome => outcome.success).length
     // what the rules changed must be known here, or the next edit writes over it
-    if (triggered) for (const list of recordLists.values()) void list.refresh()
+    if (triggered) for (const kind of kinds.values()) void kind.refresh()
     return { success: true, triggered, total, message: `已触发 ${triggered}/${total} 条自动化规则` }
   }
   triggerTaskCompleted(taskId: Id, extra: Fields = {}) {

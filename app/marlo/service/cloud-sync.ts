@@ -1,10 +1,10 @@
 // Starts the offline machinery and runs the sync: the change queue is replayed and the outcome told. Beside that, the
 // device's and the server's versions of the data can be compared and brought together.
-import { isTempId, syncedKinds, withoutMarks } from '#core/change'
+import { isTempId, syncedKinds } from '#core/change'
 import type { Envelope, Fields, Id } from '#core/value'
 import { fieldsOf, isRecord, listOf, textOf } from '#core/value'
 import { SyncApi } from '@/marlo/api/tallora/sync'
-import { recordLists } from '@/marlo/offline/lists'
+import { kinds } from '@/marlo/offline/kinds'
 import { userChanged } from '@/marlo/seams'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { type Conflict, getDeviceId, type SyncErrorType, syncConfig, useSyncStore } from '@/marlo/store/sync'
@@ -35,7 +35,7 @@ type Strategy = 'full_upload' | 'full_download' | 'delta_sync' | 'merge'
 const logKey = 'sync_change_logs'
 const listOfType = (dataType: string) => {
   const kind = syncedKinds[dataType]
-  return kind && recordLists.get(kind)
+  return kind && kinds.get(kind)
 }
 
 const messageOf = (error: unknown) => textOf(Object(error).message)
@@ -107,7 +107,6 @@ export class CloudSyncService {
     try {
       const data = await queueManager.processQueue({ isSyncing: true })
       if (data.reason === 'unanswered') throw new Error('network: no answer')
-      if (data.reason === 'trouble') throw new Error('the server has trouble of its own')
       if (data.reason) {
         store.setSyncStatus('idle')
         return { success: false, reason: 'cannot_sync' }
@@ -154,10 +153,7 @@ export class CloudSyncService {
     let count = 0
     for (const dataType of syncConfig.dataTypes) {
       const { items, version } = this.getDataByType(dataType)
-      collected.data[dataType] = items
-        .map(fieldsOf)
-        .filter(({ id }) => !isTempId(id))
-        .map(withoutMarks)
+      collected.data[dataType] = items.map(fieldsOf).filter(({ id }) => !isTempId(id))
       collected.version[dataType] = version
       count += items.length
       store.setSyncProgress(count, total, `已收集 ${dataType} (${count}/${total})`)

@@ -20,6 +20,9 @@ const keysOfDevice = new Set([
 /** Stores of the app itself; the rest hold somebody's records. */
 const storesOfApp = ['user', 'app', 'sys', 'modal', 'locale']
 
+/** What waits for the server stands under its user all the time. */
+const isWaiting = (key: string) => key.startsWith('change:')
+
 /** Where a user's things wait while somebody else is signed in. */
 export const asideKey = (user: Id, key = '') => `aside:${user}:${key}`
 
@@ -44,7 +47,7 @@ export function giveBack(user: Id) {
 
 /** Puts aside what is the former user's, and gives the present one back what was kept for him. */
 export function exchangeStorage(former: Id, user: Id) {
-  const personal = storage.keys().filter(key => !keysOfDevice.has(key) && !key.startsWith('aside:'))
+  const personal = storage.keys().filter(key => !keysOfDevice.has(key) && !key.startsWith('aside:') && !isWaiting(key))
   personal.filter(isCache).forEach(storage.remove)
   putAside(
     former,
@@ -72,7 +75,9 @@ export function startOver() {
  */
 export function forgetUser(isKept: (key: string) => boolean = () => false) {
   const mine = asideKey(lastUser() ?? '')
-  const isOthers = (key: string) => keysOfDevice.has(key) || (key.startsWith('aside:') && !key.startsWith(mine))
+  const isMine = (key: string) => key.startsWith(mine) || key.startsWith(`change:${lastUser()}:`)
+  const isOthers = (key: string) =>
+    keysOfDevice.has(key) || ((key.startsWith('aside:') || isWaiting(key)) && !isMine(key))
   for (const key of storage.keys()) if (!isOthers(key) && !isKept(key)) storage.remove(key)
   forgetMemory() // it would write itself back
 }

@@ -8,11 +8,15 @@ import { offlineRecords } from '@/marlo/offline/records'
 export const useMemoStore = defineStore('memo', () => {
   const memos = offlineRecords<Memo>({
     dataType: 'memo',
-    list: MemoApi.getMemoList,
-    detail: MemoApi.getMemoDetail,
+    calls: {
+      list: MemoApi.getMemoList,
+      detail: MemoApi.getMemoDetail,
+      create: MemoApi.createMemo,
+      update: MemoApi.updateMemo,
+      delete: MemoApi.deleteMemo,
+    },
     payload: buildMemoPayload,
     normalize: normalizeMemo,
-    cacheKey: 'tallora-memo-cache',
   })
   const memoList = memos.list
 
@@ -60,8 +64,6 @@ export const useMemoStore = defineStore('memo', () => {
     setMemos: memos.setRecords,
     fetchMemoList: memos.fetchList,
     openMemoList: memos.openList,
-    loadFromCache: memos.loadFromCache,
-    updateCache: memos.updateCache,
     fetchMemoDetail: memos.fetchDetail,
     createMemo: memos.create,
     updateMemo: memos.update,

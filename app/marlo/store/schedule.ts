@@ -21,12 +21,15 @@ export const useScheduleStore = defineStore('schedule', () => {
   const courses = offlineRecords<Course>({
     dataType: 'schedule',
     tempPrefix: 'temp_schedule_',
-    list: listOrWeek,
-    detail: ScheduleApi.getScheduleDetail,
-    detailEnters: true,
+    calls: {
+      list: listOrWeek,
+      detail: ScheduleApi.getScheduleDetail,
+      create: ScheduleApi.createSchedule,
+      update: ScheduleApi.updateSchedule,
+      delete: ScheduleApi.deleteSchedule,
+    },
     payload: buildCoursePayload,
     normalize: normalizeCourse,
-    cacheKey: 'tallora-schedule-cache',
     names: [
       ['courseName', 'name', 'title'],
       ['classroom', 'location'],
@@ -62,8 +65,6 @@ export const useScheduleStore = defineStore('schedule', () => {
     updateSchedule: courses.update,
     updateCourse: courses.update,
     deleteSchedule: courses.remove,
-    loadFromCache: courses.loadFromCache,
-    updateCache: courses.updateCache,
     checkScheduleStart,
   }
 })

@@ -1,9 +1,11 @@
 import { defineStore } from 'pinia'
 import type { Id } from '#core/value'
 import { isRecord, percentOf } from '#core/value'
-import { newId } from '@/marlo/helper/ids'
 import { now } from '@/marlo/helper/today'
+import { shown } from '@/marlo/offline/outbox'
 import { getStorageSync, setStorageSync } from './storage'
+
+export { getDeviceId } from '@/marlo/offline/device-id'
 
 export type SyncStatus = 'idle' | 'syncing' | 'success' | 'error' | 'conflict'
 export type SyncErrorType = 'network_error' | 'auth_error' | 'server_error' | 'conflict_error'
@@ -31,15 +33,6 @@ export const syncConfig = {
   dataTypes: ['tasks', 'memos', 'countdowns', 'goals', 'habits', 'diaries', 'schedules', 'accounts', 'periods'],
 }
 
-/** Made once; the same for both queues and for the sync. */
-export function getDeviceId(): string {
-  const known = getStorageSync('tallora_device_id')
-  if (typeof known === 'string' && known) return known
-  const id = newId('device_')
-  setStorageSync('tallora_device_id', id)
-  return id
-}
-
 const initial = () => ({
   syncStatus: 'idle' as SyncStatus,
   lastSyncTime: null as string | null,
@@ -53,7 +46,6 @@ const initial = () => ({
   networkStatus: 'online' as NetworkStatus,
   syncProgress: { current: 0, total: 0, message: '' },
   error: null as { type: SyncErrorType; message: string; timestamp: string } | null,
-  pendingChangesCount: 0,
 })
 
 export const useSyncStore = defineStore('sync', {
@@ -63,6 +55,7 @@ export const useSyncStore = defineStore('sync', {
     hasConflicts: state => state.conflicts.length > 0,
     canSync: state => state.syncEnabled && state.syncStatus !== 'syncing' && state.networkStatus === 'online',
     pendingConflicts: state => state.conflicts.filter(conflict => !conflict.resolved).length,
+    pendingChangesCount: () => shown.value.changes.filter(({ status }) => status !== 'failed').length,
     progressPercent: ({ syncProgress: { current, total } }) => percentOf(current, total),
     lastSyncText: ({ lastSyncTime }) => {
       if (!lastSyncTime) return '从未同步'
@@ -124,18 +117,6 @@ export const useSyncStore = defineStore('sync', {
     },
     clearError() {
       this.error = null
-    },
-    incrementPendingChanges() {
-      this.pendingChangesCount++
-    },
-    decrementPendingChanges() {
-      this.setPendingChangesCount(this.pendingChangesCount - 1)
-    },
-    setPendingChangesCount(count: number) {
-      this.pendingChangesCount = Math.max(count, 0)
-    },
-    resetPendingChangesCount() {
-      this.pendingChangesCount = 0
     },
     restoreFromStorage() {
       try {

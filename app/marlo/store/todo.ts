@@ -13,13 +13,23 @@ import { automationService } from '@/marlo/service/automation'
 
 const isOpen = (task: Task) => !task.completed
 const dueDay = (task: Task) => task.dueDate.slice(0, 10)
+/** A tick sends nothing else; the page shows it by itself. */
+const isTick = (data: Fields) => Object.keys(data).every(key => key === 'id' || key === 'status')
 const isSame = (a: unknown, b: unknown) => String(a) === String(b)
 
 export const useTodoStore = defineStore('todo', () => {
   const tasks = offlineRecords<Task>({
     dataType: 'task',
-    list: TaskApi.getTaskList,
-    detail: TaskApi.getTaskDetail,
+    calls: {
+      list: TaskApi.getTaskList,
+      detail: TaskApi.getTaskDetail,
+      create: TaskApi.createTask,
+      update: (data, options) =>
+        isTick(data)
+          ? TaskApi.updateTaskStatus(data.id, data.status, { isUncovered: true, ...options })
+          : TaskApi.updateTask(data, options),
+      delete: TaskApi.deleteTask,
+    },
     payload: buildTaskPayload,
     normalize: normalizeTask,
     cacheKey: 'tallora-todo-cache',
@@ -27,17 +37,16 @@ export const useTodoStore = defineStore('todo', () => {
       ['repeatDays', 'repeatWeekdays'],
       ['repeatNthDay', 'monthDay'],
     ],
-    // the time range travels in the description: with a new description the old range is gone
-    apply: (task, { data }) => ('description' in data ? { ...task, timeMode: '', endTime: '', ...data } : undefined),
-    afterWrite(operation, task, isSaved) {
-      if (!task) return
-      const { id, title, priority, tags, dueDate } = task
+    references: { parentId: 'task' },
+    saved({ operation, data }, { id, title, priority, tags, dueDate }) {
       const extra = { title, priority, tags, dueDate }
-      if (operation === 'create' && isSaved) void automationService.triggerTaskCreated(id, extra)
-      if (operation === 'further' && task.completed) void automationService.triggerTaskCompleted(id, extra)
+      if (operation === 'create') void automationService.triggerTaskCreated(id, extra)
+      if (operation === 'update' && data.status === taskStatus.done)
+        void automationService.triggerTaskCompleted(id, extra)
     },
   })
-  const taskList = tasks.list
+  const order = shallowRef<(a: Task, b: Task) => number>()
+  const taskList = computed(() => (order.value ? [...tasks.list.value].sort(order.value) : tasks.list.value))
 
   const filter = ref('all')
   const sortBy = ref('createTime')
@@ -80,15 +89,18 @@ export const useTodoStore = defineStore('todo', () => {
       priority: (a, b) => a.priority - b.priority,
     }
     const newestFirst = (a: Task, b: Task) => b.createdAt.localeCompare(a.createdAt)
-    tasks.replaceList([...taskList.value].sort(orders[key] ?? newestFirst))
+    order.value = orders[key] ?? newestFirst
   }
 
-  const updateTaskStatus = (id: Id, status: number) => tasks.change([id], { status })
+  const updateTaskStatus = async (id: Id, status: number) => (await tasks.update({ id, status })) !== null
   async function toggleTaskComplete(id: Id) {
     const task = tasks.find(id)
     return task ? updateTaskStatus(id, task.completed ? taskStatus.open : taskStatus.done) : false
   }
-  const batchCompleteTasks = (ids: Id[]) => tasks.change(ids, { status: taskStatus.done }, TaskApi.batchCompleteTasks)
+  async function batchCompleteTasks(ids: Id[]) {
+    const outcomes = await Promise.all(ids.map(id => updateTaskStatus(id, taskStatus.done)))
+    return outcomes.every(Boolean)
+  }
 
   async function fetchDependencies(taskId: Id) {
     const reply = await TaskDependencyApi.getDependencies(taskId)
@@ -156,7 +168,7 @@ export const useTodoStore = defineStore('todo', () => {
     const reply = await TaskTemplateApi.applyTemplate(templateId, data)
     if (!reply || reply.code !== 0) return null
     const made = Array.isArray(reply.data) ? reply.data : reply.data ? [reply.data] : []
-    for (const record of made) tasks.upsert(normalizeTask(record))
+    made.map(fieldsOf).forEach(tasks.learn)
     return reply.data
   }
 
@@ -164,6 +176,7 @@ export const useTodoStore = defineStore('todo', () => {
     tasks.reset()
     filter.value = 'all'
     sortBy.value = 'createTime'
+    order.value = undefined
     dependencies.value = []
     templates.value = []
     currentTemplate.value = null
@@ -190,8 +203,6 @@ export const useTodoStore = defineStore('todo', () => {
     setTasks: tasks.setRecords,
     fetchTaskList: tasks.fetchList,
     openTaskList: tasks.openList,
-    loadFromCache: tasks.loadFromCache,
-    updateCache: tasks.updateCache,
     fetchTaskDetail: tasks.fetchDetail,
     setFilter,
     sortTasks,

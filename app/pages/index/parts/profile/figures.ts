@@ -8,7 +8,6 @@ import { newest } from './newest'
 
 /** The user's figures and level. Until the server has counted, the device counts its own tasks. */
 export function useFigures() {
-  if (!useTodoStore().taskList.length) useTodoStore().loadFromCache()
   const told = shallowRef<UserStats>()
   const stats = computed(() => told.value ?? countTasks(useTodoStore().taskList))
 

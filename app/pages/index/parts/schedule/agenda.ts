@@ -3,7 +3,6 @@ import type { AgendaView, ScheduleItem } from '#core/agenda'
 import { courseToScheduleItem, moved, taskToScheduleItem, visibleItems } from '#core/agenda'
 import type { Task } from '#core/task'
 import { today } from '@/marlo/helper/today'
-import { signedInUser } from '@/marlo/session/session'
 import { useScheduleStore } from '@/marlo/store/schedule'
 import { useTodoStore } from '@/marlo/store/todo'
 
@@ -72,12 +71,6 @@ export function useAgenda() {
       view.order = []
     },
   )
-
-  // what the device holds shows at once, while the server still says whether the session stands
-  if (signedInUser()) {
-    if (!useTodoStore().taskList.length) useTodoStore().loadFromCache()
-    if (!useScheduleStore().scheduleList.length) useScheduleStore().loadFromCache()
-  }
 
   async function refresh() {
     const [hasTasks] = await Promise.all([useTodoStore().openTaskList(), useScheduleStore().openScheduleList()])

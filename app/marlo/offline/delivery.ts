@@ -1,0 +1,89 @@
+// How one change gets to the server, under the id of its first try, so that it counts once; and what its answer means.
+import { type Change, isTempId, type QueuedChange, recordOf, verdict } from '#core/change'
+import type { Envelope, Id } from '#core/value'
+import { createdId } from '#core/value'
+import { newId } from '@/marlo/helper/ids'
+import type { CallOptions } from '@/marlo/request'
+import { hasStore, kindOf, kinds } from './kinds'
+import * as outbox from './outbox'
+
+/** `queued`: kept on the device, to be sent when the server can be had. */
+export type Outcome = { state: 'saved'; data: unknown } | { state: 'queued' } | { state: 'refused' }
+type Answer = Envelope | false
+
+export const nameOf = (change: Change, id = recordOf(change)) => (isTempId(id) ? id : `${change.dataType} ${id}`)
+/** The record that a change is about, and those still to be made that it names. */
+export const namesIn = (change: Change) => [nameOf(change), ...outbox.tempIdsIn(change)]
+
+/** Changes of one record go in order, and none goes before a record that it names is made. */
+const underway = new Map<string, Promise<unknown>>()
+export function inTurn<T>(change: Change, job: () => Promise<T>): Promise<T> {
+  const names = namesIn(change)
+  const turn = Promise.allSettled(names.map(name => underway.get(name))).then(job)
+  underway.set(nameOf(change), turn)
+  const leave = () => underway.get(nameOf(change)) === turn && underway.delete(nameOf(change))
+  turn.then(leave, leave)
+  return turn
+}
+
+/** A record may have got its id in another window, or just before the app was closed: the lists know. */
+export async function withIds(change: QueuedChange) {
+  const idOf = (tempId: string) =>
+    [...kinds.values()].flatMap(kind => kind.find(tempId)?.id ?? []).find(id => !isTempId(id))
+  for (const tempId of outbox.tempIdsIn(change)) {
+    outbox.show()
+    if (!idOf(tempId)) await (await kindOf(change.dataType))?.refresh()
+    change = outbox.withId(change, tempId, idOf(tempId) ?? tempId)
+  }
+  return change
+}
+
+export async function post(change: QueuedChange, options: CallOptions): Promise<Answer> {
+  const { id: changeId, userId: owner, dataType, operation, data, tempId } = change
+  const calls = (await kindOf(dataType))?.calls
+  if (!calls) return !hasStore(dataType) && { code: -1, msg: `暂不支持的数据类型: ${dataType}`, data: null }
+  const headers = {
+    'made-at': String(change.timestamp),
+    ...(change.timeZone && { 'time-zone': change.timeZone }),
+    ...(change.seen !== undefined && { 'seen-version': String(change.seen) }),
+  }
+  const all: CallOptions = { changeId, owner, headers, isKept: true, timeout: 10_000, ...options }
+  if (operation === 'delete') return calls.delete(data.id as Id, all)
+  if (operation === 'create') return calls.create({ ...data, tempId }, all)
+  if (operation === 'update') return calls.update(data, all)
+  return { code: -1, msg: `不支持的操作类型: ${operation}`, data: null }
+}
+
+/** The server's own trouble, or a session that has ended, is no verdict on a change. */
+export const isAnswered = (answer: Answer): answer is Envelope =>
+  answer !== false && answer.code !== 401 && answer.code !== 429 && !(answer.code >= 500 && answer.code < 600)
+
+export function settle(change: QueuedChange, reply: Envelope, isUrgent: boolean) {
+  const id = change.operation === 'create' ? createdId(reply.data) : (change.data.id as Id)
+  outbox.settle(change, id, isUrgent)
+  kinds.get(change.dataType)?.saved(change, id)
+}
+
+export const drop = (id: string) =>
+  outbox.edit(
+    each => each.id === id,
+    () => undefined,
+  )
+
+/** What the device can do about a refusal by itself; nothing, where the user has to know. */
+export async function mend(change: QueuedChange, { code }: Envelope): Promise<Outcome | undefined> {
+  const { dataType, operation, data } = change
+  const kind = await kindOf(dataType)
+  if (code === verdict.unread) {
+    drop(change.id)
+    await kind?.refresh()
+    return { state: 'refused' }
+  }
+  if (code === verdict.homeless && kind) {
+    const { id: _id, ...whole } = { ...kind.payload({ ...kind.find(data.id as Id) }), ...data }
+    outbox.add(outbox.build({ dataType, operation: 'create', data: whole, tempId: newId('temp_') }))
+  } else if (code !== verdict.gone) return
+  outbox.settle({ ...change, operation: 'delete', data: { id: data.id } })
+  if (code === verdict.homeless) return { state: 'queued' }
+  return operation === 'delete' ? { state: 'saved', data: true } : { state: 'refused' }
+}

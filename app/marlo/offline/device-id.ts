@@ -1,0 +1,11 @@
+import { newId } from '@/marlo/helper/ids'
+import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+
+/** Made once: the server knows by it which writes are this device's own. */
+export function getDeviceId(): string {
+  const known = getStorageSync('tallora_device_id')
+  if (typeof known === 'string' && known) return known
+  const id = newId('device_')
+  setStorageSync('tallora_device_id', id)
+  return id
+}

@@ -1,0 +1,42 @@
+// The kinds of records that are written offline-first. Each declares itself in its store (`offlineRecords`).
+import type { Change, DataType } from '#core/change'
+import type { Envelope, Fields, Id } from '#core/value'
+import type { CallOptions } from '@/marlo/request'
+import { userChanged } from '@/marlo/seams'
+
+export type Reply = Promise<Envelope | false>
+
+/** The kind's calls, and its list, for those who work on all of them. */
+export interface KnownKind {
+  calls: {
+    create: (data: Fields, options: CallOptions) => Reply
+    update: (data: Fields, options: CallOptions) => Reply
+    delete: (id: Id, options: CallOptions) => Reply
+  }
+  read(): readonly object[]
+  /** The record as it is shown, by any of its ids. */
+  find(id: Id): ({ id: Id } & object) | undefined
+  /** What the server is sent to make a record anew. */
+  payload(record: object): Fields
+  /** Fetches the list anew, quietly. */
+  refresh(): Promise<unknown>
+  /** Replaces the records by what the server told. */
+  replace(records: readonly unknown[]): unknown
+  /** The server took a change, at once or after it had waited. */
+  saved(change: Change, id: Id): void
+}
+
+/** A store joins when it is first used. One that nobody has used holds nothing. */
+export const kinds = new Map<DataType, KnownKind>()
+userChanged.join(() => kinds.clear())
+
+const stores = import.meta.glob<{ default: () => unknown }>(['../store/*.ts', '!../store/sync.ts', '!**/*.test.ts'])
+
+const fileOf = (dataType: DataType) => `../store/${dataType === 'task' ? 'todo' : dataType}.ts`
+export const hasStore = (dataType: DataType) => fileOf(dataType) in stores
+
+/** Starts the kind's store if need be: what waits after a restart is sent before any page has asked for it. */
+export async function kindOf(dataType: DataType) {
+  if (!kinds.has(dataType)) (await stores[fileOf(dataType)]?.())?.default()
+  return kinds.get(dataType)
+}

@@ -1,0 +1,95 @@
+// What waits is sent when it can be, several changes side by side.
+import type { QueuedChange } from '#core/change'
+import type { Envelope } from '#core/value'
+import { signedInUser } from '@/marlo/session/session'
+import { drop, inTurn, isAnswered, mend, nameOf, namesIn, post, settle, withIds } from './delivery'
+import * as outbox from './outbox'
+import { attended } from './write'
+
+export interface Result {
+  change: QueuedChange
+  reply: Envelope
+}
+
+/** So many go out side by side. */
+const lanes = 6
+const firstRest = 3000
+/** What gets no readable answer rests, longer each time, while others get through; not by the clock, which may jump. */
+const rests = new Map<string, { until: number; tries: number }>()
+/** How many in a row got none: then the line or the server is at fault, and all of them rest. */
+let silences = 0
+let restsUntil = 0
+const restFor = (tries: number, longest: number) => performance.now() + Math.min(firstRest * 2 ** tries, longest)
+
+export const isResting = () => performance.now() < restsUntil
+/** The line is new, or the user asks for it: all may try again. */
+export function wake() {
+  rests.clear()
+  silences = restsUntil = 0
+}
+
+function isFree(change: QueuedChange, sending: ReadonlySet<string>) {
+  if (change.status !== 'pending' || sending.has(change.id) || attended.has(change.id)) return false
+  return performance.now() >= (rests.get(change.id)?.until ?? 0)
+}
+export function next(sending: ReadonlySet<string> = new Set()) {
+  const ahead = new Set<string>()
+  for (const change of outbox.changes()) {
+    if (isFree(change, sending) && !namesIn(change).some(name => ahead.has(name))) return change
+    if (change.status !== 'failed' || change.operation === 'create') ahead.add(nameOf(change))
+  }
+}
+
+/** Sends what waits, also what joins meanwhile, until nothing is left that can go. */
+export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[]; isUnanswered: boolean }> {
+  const results: Result[] = []
+  const sending = new Map<string, Promise<void>>()
+  const user = signedInUser()
+  let isUnanswered = false
+  outbox.catchUp()
+  for (;;) {
+    while (sending.size < lanes && !isResting() && mayGoOn() && signedInUser() === user) {
+      const change = next(new Set(sending.keys()))
+      if (!change) break
+      const sent = inTurn(change, async () => {
+        const stored = outbox.reread(change)
+        if (!stored) return drop(change.id)
+        const ready = await withIds(stored)
+        const reply = await post(ready, { silent: true })
+        if (isAnswered(reply)) results.push({ change, reply: await judge(ready, reply) })
+        else {
+          isUnanswered = true
+          rest(change.id)
+        }
+      })
+      const done = sent.catch(() => rest(change.id)).finally(() => sending.delete(change.id)) // a full device, say
+      sending.set(change.id, done)
+    }
+    if (!sending.size) break
+    await Promise.race(sending.values())
+  }
+  outbox.show()
+  return { results, isUnanswered }
+}
+
+function rest(id: string) {
+  const tries = (rests.get(id)?.tries ?? 0) + 1
+  rests.set(id, { tries, until: restFor(tries, 600_000) })
+  if (++silences >= lanes) restsUntil = restFor(silences - lanes, 60_000)
+}
+
+async function judge(change: QueuedChange, reply: Envelope): Promise<Envelope> {
+  silences = 0
+  rests.delete(change.id)
+  if (reply.code === 0) settle(change, reply, false)
+  else if (await mend(change, reply)) return { ...reply, code: 0 }
+  else {
+    const error = { message: reply.msg || '同步失败', shouldRetry: false }
+    const refused = { status: 'failed', error, failedAt: new Date().toISOString() } as const
+    outbox.edit(
+      each => each.id === change.id,
+      each => ({ ...each, ...refused, attempts: each.attempts + 1 }),
+    )
+  }
+  return reply
+}

@@ -1,0 +1,32 @@
+// Devices write when they can: which of two writes to a field counts is not told by which comes first.
+import { type Sql, sql } from './database'
+import type { Owner } from './owner'
+
+/** Of each field that was changed: when, by the server's clock, as which version of its record, and by which device. */
+export type Written = Record<string, [at: number, version: number, device: string]>
+
+/** A write is newer when it was made later, or by someone who had the other one before him. */
+export const isNewer = (owner: Owner, [at, version]: Written[string] = [0, 0, '']) =>
+  owner.at >= at || (owner.device?.seen ?? 0) >= version
+
+/** Whether another device wrote it, and this one says that it hasn't seen that. */
+export const isUnread = ({ device }: Owner, [, version, by]: Written[string]) =>
+  device?.seen !== undefined && by !== device.id && version > device.seen
+
+/** By the moment at which the server hears of a write, whenever it was made. */
+export const versionAt = ({ device, at }: Owner, before = 0) => Math.max(device?.at ?? at, before + 1)
+
+/** Stands beside the record, and goes out to nobody. */
+export function writtenOf(owner: Owner, table: Sql, id: number): Written {
+  const found = owner.db.get<{ written: string | null }>(sql`SELECT written FROM ${table} WHERE id = ${id}`)
+  return JSON.parse(found?.written ?? '{}')
+}
+export const setWritten = ({ db }: Owner, table: Sql, id: number, written: Written) =>
+  db.run(sql`UPDATE ${table} SET written = ${JSON.stringify(written)} WHERE id = ${id}`)
+
+export function sign(owner: Owner, table: Sql, id: number, names: string[], version: number) {
+  const written = writtenOf(owner, table, id)
+  for (const name of names)
+    written[name] = [Math.max(owner.at, written[name]?.[0] ?? 0), version, owner.device?.id ?? '']
+  setWritten(owner, table, id, written)
+}
