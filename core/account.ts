@@ -1,4 +1,5 @@
 import { type Day, toDateString } from './date'
+import { limitTexts, usualTexts } from './limits'
 import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, joinList, parseList, textOf, toNumber } from './value'
 
 /** An entry of the book: what was earned or spent. */
@@ -22,6 +23,8 @@ export interface AccountEntry {
 }
 
 export const accountType = { expense: 1, income: 2 } as const
+
+export const accountTexts = limitTexts('account', { remark: usualTexts.remark, tags: usualTexts.tags })
 
 export function normalizeAccountEntry(value?: unknown): AccountEntry {
   const record = fieldsOf(value)

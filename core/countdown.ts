@@ -1,4 +1,5 @@
 import { type Day, daysUntilNext, toDateString } from './date'
+import { limitTexts, usualTexts } from './limits'
 import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, textOf, toNumber } from './value'
 
 export interface Countdown {
@@ -25,6 +26,11 @@ const defaultColor = '#667eea'
 export const buildGradient = (color = defaultColor) => `linear-gradient(135deg, ${color} 0%, ${color}CC 100%)`
 
 export const colorFromGradient = (gradient: unknown) => textOf(gradient).match(/#[0-9a-f]{3,8}/i)?.[0] ?? defaultColor
+
+export const countdownTexts = limitTexts('countdown', {
+  title: usualTexts.title,
+  description: { name: '描述', longest: 1000 },
+})
 
 export function normalizeCountdown(value?: unknown): Countdown {
   const record = fieldsOf(value)

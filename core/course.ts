@@ -1,4 +1,5 @@
 import { minutesBetween, type Time, toTimeString } from './date'
+import { limitTexts, usualTexts } from './limits'
 import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, textOf, toNumber } from './value'
 
 /** A course returns every week on its weekday; most fields go under a server name and a page name. */
@@ -20,6 +21,13 @@ export interface Course {
   note: string
   sortOrder: number
 }
+
+export const courseTexts = limitTexts('schedule', {
+  courseName: { name: '课程名', longest: 200 },
+  teacher: { name: '教师姓名', longest: 100 },
+  classroom: { name: '教室', longest: 100 },
+  remark: usualTexts.remark,
+})
 
 export function normalizeCourse(value?: unknown): Course {
   const record = fieldsOf(value)

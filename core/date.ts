@@ -1,5 +1,5 @@
 // Days and times as records hold them: texts of the local calendar, without a zone.
-import { listOf, textOf, toNumber } from './value'
+import { listOf, lookUp, textOf, toNumber } from './value'
 
 /** '2026-01-31', or '' where there is none. */
 export type Day = string
@@ -74,6 +74,23 @@ export const daysBetween = (from: Day, to: Day) => (Date.parse(to) - Date.parse(
 export function addDays(day: Day, count: number): Day {
   const date = new Date(Date.parse(day) + count * msPerDay)
   return Number.isNaN(date.getTime()) ? '' : date.toISOString().slice(0, 10)
+}
+
+/**
+ * A day as people say it, by the calendar: "昨天", "3天前", "2天后". Where a page says far days in its own way, `far` gives
+ * their text, and nothing for the near ones; it is told the days until then, negative for past ones.
+ */
+export function dayInWords(day: Day, today: Day, far?: (days: number) => string | undefined) {
+  const days = daysBetween(today, day)
+  if (Number.isNaN(days)) return ''
+  const near = lookUp({ '-1': '昨天', 0: '今天', 1: '明天' }, days)
+  return near ?? (far?.(days) || (days < 0 ? `${-days}天前` : `${days}天后`))
+}
+
+/** A far end for `dayInWords`: "2周前", "3月前". */
+export function weeksAgo(days: number) {
+  if (days <= -30) return `${Math.floor(-days / 30)}月前`
+  return days <= -7 ? `${Math.floor(-days / 7)}周前` : ''
 }
 
 /** 1 Monday to 7 Sunday. */

@@ -1,4 +1,5 @@
 import { type DateTime, type Day, toDateString, toDateTimeString } from './date'
+import { limitTexts, usualTexts } from './limits'
 import {
   cleaned,
   type Draft,
@@ -73,6 +74,12 @@ function normalizeVoiceMemo(value: unknown): VoiceMemo {
     isPlaying: false,
   }
 }
+
+export const diaryTexts = limitTexts('diary', {
+  title: usualTexts.title,
+  content: { name: '内容', longest: 20_000 },
+  tags: usualTexts.tags,
+})
 
 export function normalizeDiary(value?: unknown): Diary {
   const record = fieldsOf(value)

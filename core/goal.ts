@@ -1,4 +1,5 @@
 import { type DateTime, type Day, toDateString, toDateTimeString } from './date'
+import { limitTexts, usualTexts } from './limits'
 import {
   cleaned,
   type Draft,
@@ -54,6 +55,8 @@ export const goalProgress = (current: number, target: number) => Math.min(100, p
 
 const targetOf = (goal: Draft<Goal>) => toNumber(goal.targetValue ?? goal.targetCount ?? goal.target)
 const currentOf = (goal: Draft<Goal>) => toNumber(goal.currentValue ?? goal.currentCount ?? goal.current)
+
+export const goalTexts = limitTexts('goal', { title: usualTexts.title, description: { name: '描述', longest: 1000 } })
 
 export function normalizeGoal(value?: unknown): Goal {
   const record = fieldsOf(value)

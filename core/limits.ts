@@ -1,6 +1,5 @@
-// The longest texts that the server keeps of each kind of record. The app checks them before a change waits for hours
-// to be refused. They leave room above what the forms take: a task's time range travels in its description.
-import type { DataType } from './change'
+// The longest texts that the server keeps. The app checks them before a change waits for hours to be refused. They
+// leave room above what the forms take: a task's time range travels in its description.
 import type { Fields } from './value'
 import { textOf } from './value'
 
@@ -9,31 +8,26 @@ export interface Limit {
   name: string
   longest: number
 }
-type Limits = Record<string, Limit>
 
-const title: Limit = { name: '标题', longest: 200 }
-const remark: Limit = { name: '备注', longest: 500 }
-const tags: Limit = { name: '标签', longest: 500 }
+/** What most kinds of record have. */
+export const usualTexts = {
+  title: { name: '标题', longest: 200 },
+  remark: { name: '备注', longest: 500 },
+  tags: { name: '标签', longest: 500 },
+} satisfies Record<string, Limit>
 
-export const textLimits = {
-  task: { title, description: { name: '描述', longest: 2000 }, tags },
-  memo: { title, content: { name: '内容', longest: 20_000 }, tags },
-  goal: { title, description: { name: '描述', longest: 1000 } },
-  countdown: { title, description: { name: '描述', longest: 1000 } },
-  diary: { title, content: { name: '内容', longest: 20_000 }, tags },
-  schedule: {
-    courseName: { name: '课程名', longest: 200 },
-    teacher: { name: '教师姓名', longest: 100 },
-    classroom: { name: '教室', longest: 100 },
-    remark,
-  },
-  account: { remark, tags },
-  period: { remark, notes: { name: '备注', longest: 1000 } },
-} satisfies Partial<Record<DataType, Limits>>
+/** Of the kinds in use: whoever writes a record has loaded its file. */
+const kinds = new Map<string, Record<string, Limit>>()
+
+/** Each kind of record says in its own file how long its texts may be; app and server both go by it. */
+export function limitTexts<const Limits extends Record<string, Limit>>(kind: string, limits: Limits) {
+  kinds.set(kind, limits)
+  return limits
+}
 
 /** What the user is told about a text that is too long; nothing when all fit. */
-export function tooLong(dataType: DataType, data: Fields): string | undefined {
-  const limits: Limits = dataType in textLimits ? textLimits[dataType as keyof typeof textLimits] : {}
-  const over = Object.entries(limits).find(([field, { longest }]) => [...textOf(data[field])].length > longest)
+export function tooLong(kind: string, data: Fields): string | undefined {
+  const limits = Object.entries(kinds.get(kind) ?? {})
+  const over = limits.find(([field, { longest }]) => [...textOf(data[field])].length > longest)
   return over && `${over[1].name}最多 ${over[1].longest} 字`
 }

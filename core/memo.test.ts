@@ -1,11 +1,19 @@
 import { expect, test } from 'vitest'
-import { memoColor, memoTime, normalizeMemo, searchMemos, sortMemos } from './memo'
+import { buildMemoPayload, memoColor, memoTime, normalizeMemo, searchMemos, sortMemos } from './memo'
 
 test.each([
   ['red', '#FEE2E2'],
   ['#FCE7F3', '#FCE7F3'],
   ['', '#FEF3C7'],
 ])('a memo coloured "%s" shows %s', (color, shown) => expect(memoColor(color)).toBe(shown))
+
+test('a memo is cleaned once, and sent in the same form each time', () => {
+  const memo = normalizeMemo({ id: 1, tags: 'a, b' })
+  expect(memo).toMatchObject({ color: '#FEF3C7', category: 'default', isPinned: false, tags: ['a', 'b'] })
+  expect(normalizeMemo(memo)).toEqual(memo)
+  const payload = { title: 'a', color: '#FEF3C7', tags: 'x', isPinned: false }
+  expect(buildMemoPayload({ title: ' a ', tags: [' x ', ''] })).toMatchObject(payload)
+})
 
 const memos = [
   { title: '会议', content: 'q2 目标', createTime: '2027-01-01T09:30:00' },

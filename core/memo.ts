@@ -1,4 +1,5 @@
 import { addDays, type DateTime, type Day, toDateTimeString } from './date'
+import { limitTexts, usualTexts } from './limits'
 import { dayTitle } from './month'
 import {
   cleaned,
@@ -47,6 +48,12 @@ const defaultColor = yellow
 
 /** The colour that a memo shows. */
 export const memoColor = (color: string): string => lookUp(memoColorNames, color) ?? (color || defaultColor)
+
+export const memoTexts = limitTexts('memo', {
+  title: usualTexts.title,
+  content: { name: '内容', longest: 20_000 },
+  tags: usualTexts.tags,
+})
 
 export function normalizeMemo(value?: unknown): Memo {
   const record = fieldsOf(value)

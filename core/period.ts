@@ -1,4 +1,5 @@
 import { addDays, type Day, daysBetween, toDateString } from './date'
+import { limitTexts, usualTexts } from './limits'
 import {
   cleaned,
   type Draft,
@@ -65,6 +66,8 @@ function parseJson(text: string): unknown {
 }
 
 /** Takes records and the server's prediction, which has the same days. */
+export const periodTexts = limitTexts('period', { remark: usualTexts.remark, notes: { name: '备注', longest: 1000 } })
+
 export function normalizePeriod(value?: unknown): PeriodRecord {
   const record = fieldsOf(value)
   // symptoms travel as the JSON of a list or of { symptoms, flow }; old records have plain words with commas

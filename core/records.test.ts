@@ -5,17 +5,14 @@ import { normalizeCourse } from './course'
 import { addDays, daysUntil, daysUntilNext, nextOccurrence, toDateString, toDateTimeString, toTimeString } from './date'
 import { normalizeDiary, weatherCodeOf } from './diary'
 import { normalizeGoal } from './goal'
-import { normalizeMemo } from './memo'
 import { normalizePeriod } from './period'
 import { normalizeSemester } from './semester'
-import { normalizeTask, parseEmbeddedMeta } from './task'
 import { joinList, parseList, toNumber } from './value'
 
 const noon = (day: string) => new Date(`${day}T12:00`)
 const next = (day: string, today: string) => toDateString(nextOccurrence(day, true, noon(today)))
-const marker = '[TALLORA_META]'
-const split = (description: string) => Object.values(parseEmbeddedMeta(description))
 
+// A new record's cases stand with it, as in memo.test.ts.
 // Functions, since the zone is set only when the tests run. The second zone turns its clocks back on 1 November 2026.
 const cases: [string, () => unknown, unknown][] = [
   [
@@ -53,54 +50,6 @@ const cases: [string, () => unknown, unknown][] = [
   ['its colour', () => colorFromGradient('linear-gradient(135deg, #ff0000 0%, #00ff00 100%)'), '#ff0000'],
   ['weather codes', () => ['晴', '雾天', '多云', '7', '阳光', 'constructor'].map(weatherCodeOf), [1, 6, 2, 7, 0, 0]],
 
-  [
-    'description with two blocks',
-    () => split(`milk ${marker}{}\n\n${marker} {"endTime":"18:00"}`),
-    [`milk ${marker}{}`, { endTime: '18:00' }],
-  ],
-  ['description with a damaged block', () => split(`a ${marker}{`), [`a ${marker}{`, {}]],
-  ['description with null for a block', () => split(`a ${marker}null`), ['a', {}]],
-
-  [
-    'task',
-    () =>
-      normalizeTask({
-        own: 'kept',
-        description: `会议\n\n${marker}{"timeMode":"range","endTime":"11:00"}`,
-        status: '2',
-        dueDate: [2026, 1, 5, 9, 30],
-        repeatDays: '1, 3,,5',
-        tags: '工作,',
-        createdAt: '2026-01-01 08:00:00',
-        subtasks: [{ title: 'a' }],
-      }),
-    {
-      own: 'kept',
-      description: '会议',
-      timeMode: 'range',
-      endTime: '11:00',
-      completed: true,
-      dueDate: '2026-01-05T09:30:00',
-      reminderTime: '',
-      repeatInterval: 1,
-      repeatDays: '1,3,5',
-      repeatWeekdays: [1, 3, 5],
-      monthDay: 1,
-      tags: ['工作'],
-      createTime: '2026-01-01T08:00:00',
-      subtasks: [{ title: 'a', completed: false, reminderTime: '' }],
-    },
-  ],
-  [
-    'task with a word for a weekday',
-    () => normalizeTask({ repeatDays: 'mon' }),
-    { repeatDays: 'mon', repeatWeekdays: [0] },
-  ],
-  [
-    'memo',
-    () => normalizeMemo({ tags: 'a, b' }),
-    { color: '#FEF3C7', category: 'default', isPinned: false, tags: ['a', 'b'] },
-  ],
   [
     'countdown',
     () => normalizeCountdown({ targetDate: [2020, 5, 1], isRepeating: true, gradient: 'x #43e97b', remainingDays: 0 }),
@@ -208,14 +157,7 @@ describe.each([
 })
 
 test('cleaning a record again changes nothing', () => {
-  const task = normalizeTask({ description: `a${marker}{"timeMode":"range","endTime":"11:00"}`, repeatDays: [1, 3] })
-  expect(normalizeTask(task)).toMatchObject({
-    description: 'a',
-    timeMode: 'range',
-    endTime: '11:00',
-    repeatDays: '1,3',
-  })
-  for (const normalize of [normalizeMemo, normalizeGoal, normalizeCourse, normalizePeriod, normalizeDiary]) {
+  for (const normalize of [normalizeGoal, normalizeCourse, normalizePeriod, normalizeDiary]) {
     const record = normalize({ id: 1, content: 'c', weather: 3, symptoms: '["a"]', weekDay: 2, tags: 'a,b' })
     expect(normalize(record)).toEqual(record)
   }

@@ -1,4 +1,5 @@
 import { type DateTime, type Time, toDateTimeString, toTimeString } from './date'
+import { limitTexts, usualTexts } from './limits'
 import {
   cleaned,
   type Draft,
@@ -114,6 +115,12 @@ function normalizeSubtask(value: unknown): Subtask {
     reminderTime: toDateTimeString(subtask.reminderTime),
   })
 }
+
+export const taskTexts = limitTexts('task', {
+  title: usualTexts.title,
+  description: { name: '描述', longest: 2000 },
+  tags: usualTexts.tags,
+})
 
 export function normalizeTask(value?: unknown): Task {
   const record = fieldsOf(value)

@@ -9,6 +9,10 @@ export interface Envelope<T = unknown> {
   data: T
 }
 
+/** The server answered, and did what it was asked. */
+export const isOk = <T>(reply: Envelope<T> | false | '' | undefined): reply is Envelope<T> & { code: 0 } =>
+  !!reply && reply.code === 0
+
 /** A list that comes in pages. */
 export interface Paged<T> {
   list: T[]

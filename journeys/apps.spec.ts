@@ -28,3 +28,21 @@ test('an app that was moved and one that was hidden stay so after a restart', as
   await button(page, '纪念日').click()
   await expect(page).toHaveURL(/countdown\/list$/)
 })
+
+test('a card tells what its app holds, folds, and opens the app', async ({ page, server }) => {
+  await signIn(page, server.address)
+  await page.goto('/#/pages/index/apps')
+  await button(page, /还没有备忘录/).click()
+  await expect(page).toHaveURL(/memo\/list$/)
+
+  await button(page, '新建备忘录').click()
+  const sheet = page.getByRole('dialog', { name: '新建备忘录' })
+  await sheet.getByPlaceholder('标题').fill('购物清单')
+  await sheet.getByRole('button', { name: '完成' }).click()
+  await expect(sheet).toBeHidden()
+  await page.goBack()
+  const card = button(page, /购物清单.*无内容.*今天/)
+  await expect(card).toBeVisible()
+  await button(page, '备忘录').last().click()
+  await expect(card).toBeHidden()
+})

@@ -2,10 +2,9 @@ import { expect, test } from 'vitest'
 import { fieldsOf } from '#core/value'
 import type { Endpoint } from '@/marlo/api/table'
 import { createServer } from '../../server/app'
-import { later } from './later'
 
-// The app's API objects are tables, so a test can read them: it walks them all and asks the server for each call that
-// the app makes.
+// The app's API objects are tables, so a test can read them: it asks the server for each call that pages and stores
+// make.
 
 const modules = import.meta.glob<object>(
   ['../../app/marlo/api/*/*.ts', '!../../app/marlo/api/tallora/index.ts', '!**/*.test.ts'],
@@ -13,11 +12,28 @@ const modules = import.meta.glob<object>(
 )
 
 const sources = import.meta.glob<string>(
-  ['../../app/**/*.{ts,vue}', '!../../app/marlo/api/*/*.ts', '!**/*.test.ts', '!../../app/components.d.ts'],
+  [
+    '../../app/**/*.{ts,vue}',
+    '!../../app/marlo/{api/*,platform}/**', // the second asks for services that a phone may not have
+    '!**/*.test.ts',
+  ],
   { eager: true, query: '?raw', import: 'default' },
 )
-/** The calls that a page, a store or a service makes: 'MemoApi.getMemoList'. */
-const made = new Set(Object.values(sources).flatMap(source => source.match(/\b\w+Api(\.\w+)+/g) ?? []))
+const inRooms = (rooms: RegExp) => Object.entries(sources).flatMap(([path, source]) => (rooms.test(path) ? source : []))
+const pages = inRooms(/\/pages\//)
+/** A store that no page uses yet asks for nothing. */
+const stores = inRooms(/\/(store|service)\//).filter(source => {
+  const store = source.match(/\buse\w+Store(?= = defineStore)/)?.[0]
+  return !store || pages.some(page => page.includes(store))
+})
+/** The tables that pages and stores use; whatever the app asks of these, the server answers. */
+const used = new Set([...pages, ...stores].flatMap(source => source.match(/\b\w+Api\b/g) ?? []))
+const made = new Set(inRooms(/./).flatMap(source => source.match(/\b\w+Api(\.\w+)+/g) ?? []))
+/** A caller may hold a whole group of a table: 'CustomizationApi.automationRule'. */
+const isMade = (name: string) => {
+  const [table = '', group] = name.split('.')
+  return used.has(table) && (made.has(name) || made.has(`${table}.${group}`))
+}
 
 /** 'MemoApi.getMemoList' and all its fellows; what runs on the device alone has no endpoint. */
 function endpointsOf(value: unknown, name: string): [string, Endpoint][] {
@@ -35,22 +51,9 @@ test('the server answers every call that the app makes', async () => {
   const calls = Object.values(modules).flatMap(({ default: _, ...named }: { default?: unknown }) =>
     endpointsOf(named, ''),
   )
-  const open = new Set(Object.values(later).flat())
   const missing: string[] = []
-  const done: string[] = []
-  for (const [name, endpoint] of calls) {
-    if (!made.has(name) && !open.has(name)) continue
-    const answered = await answers(endpoint)
-    if (answered && open.has(name)) done.push(name)
-    if (!answered && !open.has(name)) missing.push(`${name}: ${endpoint.http} ${endpoint.path}`)
-  }
+  for (const [name, endpoint] of calls.filter(([name]) => isMade(name)))
+    if (!(await answers(endpoint))) missing.push(`${name}: ${endpoint.http} ${endpoint.path}`)
   await server.close()
-
-  const known = new Set(calls.map(([name]) => name))
-  expect.soft(missing, 'the server has no answer to these').toEqual([])
-  expect.soft(done, 'the server answers these now: take them off the list in later.ts').toEqual([])
-  expect(
-    [...open].filter(name => !known.has(name)),
-    'the list names calls that no table has',
-  ).toEqual([])
+  expect(missing, 'the server has no answer to these').toEqual([])
 })

@@ -1,10 +1,10 @@
-import { textLimits } from '#core/limits'
+import { memoTexts } from '#core/memo'
 import { action } from '../actions'
 import { flag, limited, text, whole, words } from '../fields'
 import { records } from '../records'
 import { routes } from '../routes'
 
-const { title, content, tags } = textLimits.memo
+const { title, content, tags } = memoTexts
 
 const memos = records(
   'memo',

@@ -1,9 +1,9 @@
-import { textLimits } from '#core/limits'
+import { courseTexts } from '#core/course'
 import { limited, text, time, whole, within } from '../fields'
 import { records } from '../records'
 import { routes } from '../routes'
 
-const { courseName, teacher, classroom, remark } = textLimits.schedule
+const { courseName, teacher, classroom, remark } = courseTexts
 
 /** Courses return every week. */
 const courses = records(

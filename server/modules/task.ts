@@ -1,5 +1,4 @@
-import { textLimits } from '#core/limits'
-import { taskRepeat, taskStatus } from '#core/task'
+import { taskRepeat, taskStatus, taskTexts } from '#core/task'
 import { parseList } from '#core/value'
 import { action, type Trigger } from '../actions'
 import { sql } from '../database'
@@ -9,7 +8,7 @@ import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 
-const { title, description, tags } = textLimits.task
+const { title, description, tags } = taskTexts
 
 const status = oneOf(0, 1, 2, 3).named('状态')
 

@@ -1,4 +1,7 @@
-// Where the app can be entered: its home tabs, and the features that the apps tab leads to.
+// Where the app can be entered: its home tabs, and the features that the apps tab leads to. Any other address stands in
+// the page that opens it.
+import { getFeatureIcon } from './feature-icon'
+
 export const homeTabRoute = '/pages/index/schedule'
 export const planningTabRoute = '/pages/index/planning'
 export const appsTabRoute = '/pages/index/apps'
@@ -31,7 +34,7 @@ export const appEntries: readonly AppEntry[] = [
     id: 'memo',
     name: '备忘录',
     emoji: '📝',
-    icon: '/static/tallo/feature-memo.svg',
+    icon: getFeatureIcon('memo'),
     uniIcon: 'compose',
     color: '#F59E0B',
     gradient: '#FFFBEB',
@@ -42,7 +45,7 @@ export const appEntries: readonly AppEntry[] = [
     id: 'anniversary',
     name: '纪念日',
     emoji: '❤️',
-    icon: '/static/tallo/feature-countdown.svg',
+    icon: getFeatureIcon('countdown'),
     uniIcon: 'heart-filled',
     color: '#EF4444',
     gradient: '#FEF2F2',
@@ -53,7 +56,7 @@ export const appEntries: readonly AppEntry[] = [
     id: 'accounting',
     name: '记账',
     emoji: '💰',
-    icon: '/static/tallo/feature-account.svg',
+    icon: getFeatureIcon('account'),
     uniIcon: 'wallet-filled',
     color: '#10B981',
     gradient: '#ECFDF5',
@@ -64,7 +67,7 @@ export const appEntries: readonly AppEntry[] = [
     id: 'diary',
     name: '日记',
     emoji: '📖',
-    icon: '/static/tallo/feature-diary.svg',
+    icon: getFeatureIcon('diary'),
     uniIcon: 'book-open',
     color: '#8B5CF6',
     gradient: '#F5F3FF',
@@ -75,7 +78,7 @@ export const appEntries: readonly AppEntry[] = [
     id: 'period',
     name: '生理期',
     emoji: '🌙',
-    icon: '/static/tallo/feature-period.svg',
+    icon: getFeatureIcon('period'),
     uniIcon: 'activity',
     color: '#EC4899',
     gradient: '#FDF2F8',
@@ -86,7 +89,7 @@ export const appEntries: readonly AppEntry[] = [
     id: 'timetable',
     name: '课程表',
     emoji: '📅',
-    icon: '/static/tallo/feature-schedule.svg',
+    icon: getFeatureIcon('schedule'),
     uniIcon: '',
     color: '#2563EB',
     gradient: '#EFF6FF',

@@ -1,4 +1,5 @@
 // Decides whether the stored session may be used, and sends the user to the login page when it may not.
+import { isOk } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
 import { homeTabRoute } from '@/marlo/config/entries'
 import { followUser } from '@/marlo/session/device'
@@ -46,7 +47,7 @@ async function askForUser() {
   const token = storedToken()
   const reply = await UserApi.getUserInfo({ silent: true, timeout: 5000 })
   asking = undefined
-  if (!reply || reply.code !== 0) return // the request client has seen to a 401
+  if (!isOk(reply)) return // the request client has seen to a 401
   if (reply.data) useUserStore().userInfo = reply.data
   else if (token === storedToken()) clearSession()
 }

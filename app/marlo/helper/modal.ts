@@ -1,5 +1,6 @@
 import type { SmsScene } from '#core/session'
 import { isMobile, smsScenes } from '#core/session'
+import { isOk } from '#core/value'
 import { AuthApi } from '@/marlo/api/member/auth'
 import type { AuthPane } from '@/marlo/store/modal'
 import { useModalStore } from '@/marlo/store/modal'
@@ -36,7 +37,7 @@ export async function getSmsCode(scene: SmsScene, mobile?: string) {
     return false
   }
   const reply = await AuthApi.sendSmsCode(mobile, smsScenes[scene])
-  if (!reply || reply.code !== 0) return false
+  if (!isOk(reply)) return false
   useModalStore().lastTimer[scene] = Date.now()
   return true
 }

@@ -2,7 +2,7 @@
 import type { AutomationAction, AutomationRule, AutomationTrigger } from '#core/automationRule'
 import { automationActions, automationTriggers, formatRuleData, parseRuleData } from '#core/automationRule'
 import type { Draft, Envelope, Fields, Id } from '#core/value'
-import { rowsOf } from '#core/value'
+import { isOk, rowsOf } from '#core/value'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
 import { kinds } from '@/marlo/offline/kinds'
 import type { CallOptions } from '@/marlo/request'
@@ -24,7 +24,7 @@ interface TriggerResult {
 
 const api = CustomizationApi.automationRule
 const outcomeOf = (reply: Envelope | false, failure: string): ServiceResult =>
-  reply && reply.code === 0 ? { success: true } : { success: false, error: failure }
+  isOk(reply) ? { success: true } : { success: false, error: failure }
 const isMissing = (value: unknown) => !value || (Array.isArray(value) && !value.length)
 
 export class AutomationService {

@@ -9,7 +9,7 @@ import {
   parseSettingsJson,
 } from '#core/setting'
 import { cacheSizeText, listClearableKeys } from '#core/storage-keys'
-import { fieldsOf, isRecord } from '#core/value'
+import { fieldsOf, isOk, isRecord } from '#core/value'
 import { SettingApi } from '@/marlo/api/tallora/setting'
 import type { CallOptions } from '@/marlo/request'
 import { lastUser } from '@/marlo/session/session'
@@ -47,7 +47,7 @@ export function getCacheSize(keys: readonly string[] = []) {
 
 async function read(options: CallOptions = {}) {
   const reply = await SettingApi.getSetting({ isKept: true, timeout: 10_000, ...options })
-  return reply && reply.code === 0 && isRecord(reply.data) ? normalizeSetting(reply.data) : undefined
+  return isOk(reply) && isRecord(reply.data) ? normalizeSetting(reply.data) : undefined
 }
 
 /** The server's record as it is now; nothing when it can't be had. */
@@ -67,7 +67,7 @@ export function saveSetting(change: (current: Setting) => Partial<Setting>): Pro
     const current = await read(options)
     if (!current) return false
     const reply = await SettingApi.updateSetting(buildSettingPayload(change(current)), options)
-    return reply !== false && reply.code === 0
+    return isOk(reply)
   })
   saving = saved.catch(() => {})
   return saved

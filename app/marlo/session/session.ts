@@ -1,6 +1,8 @@
 // The stored session: who is signed in on this device, and how an expiring session is renewed.
+
 import type { Session } from '#core/session'
 import type { Id } from '#core/value'
+import { isOk } from '#core/value'
 import { AuthApi } from '@/marlo/api/member/auth'
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/marlo/store/storage'
 
@@ -72,7 +74,7 @@ async function renew() {
   if (!refreshToken) return 'refused'
   // the request client stores the new session when it sees the reply
   const reply = await AuthApi.refreshToken(refreshToken, { timeout: 10_000 })
-  if (reply && reply.code === 0 && reply.data?.accessToken) return 'renewed'
+  if (isOk(reply) && reply.data?.accessToken) return 'renewed'
   // another tab may have renewed it first
   if (reply && reply.code === 401) return storedRefreshToken() === refreshToken ? 'refused' : 'renewed'
   return 'unanswered'

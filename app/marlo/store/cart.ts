@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia'
+import { isOk } from '#core/value'
 import { CartApi } from '@/marlo/api/trade/cart'
 
 interface CartItem {
@@ -21,7 +22,7 @@ export const useCartStore = defineStore('cart', {
   actions: {
     async getList() {
       const reply = await CartApi.getCartList()
-      if (!reply || reply.code !== 0) return
+      if (!isOk(reply)) return
       const { validList, invalidList } = reply.data as Record<'validList' | 'invalidList', CartItem[]>
       this.list = [...validList, ...invalidList]
       this.newList = validList

@@ -12,6 +12,7 @@ import {
   XP_PER_LEVEL,
 } from '#core/experience'
 import type { Envelope } from '#core/value'
+import { isOk } from '#core/value'
 import { UserExperienceApi } from '@/marlo/api/tallora/user'
 import { today } from '@/marlo/helper/today'
 import { lastUser } from '@/marlo/session/session'
@@ -48,7 +49,7 @@ export const useExperienceStore = defineStore('experience', () => {
   const resetXP = () => setExperience(normalizeExperience())
   async function fetchFromServer() {
     const reply = await UserExperienceApi.getExperience(options)
-    if (reply && reply.code === 0) setExperience(reply.data)
+    if (isOk(reply)) setExperience(reply.data)
   }
   function checkAndResetDaily() {
     Object.assign(experience, onDay(experience, today.value))

@@ -1,7 +1,7 @@
 // What the stores have in common whose records are written only while the server can be had.
 import { type Ref, ref, shallowRef } from 'vue'
 import type { Envelope, Fields, Id, Names } from '#core/value'
-import { changedFields, createdId, fieldsOf, isRecord, layOver, rowsOf } from '#core/value'
+import { changedFields, createdId, fieldsOf, isOk, isRecord, layOver, rowsOf } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 
 type Reply = Promise<Envelope | false>
@@ -30,7 +30,7 @@ export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   const find = (id: Id) => list.value.find(record => isSame(record.id, id))
   /** The records of an answer; none, if it is a refusal. */
   const readAll = (reply: Envelope | false) =>
-    reply && reply.code === 0 ? rowsOf(reply.data).map(record => kind.normalize(fieldsOf(record))) : []
+    isOk(reply) ? rowsOf(reply.data).map(record => kind.normalize(fieldsOf(record))) : []
 
   function setRecords(records: readonly unknown[] = []) {
     list.value = records.map(record => kind.normalize(fieldsOf(record)))
@@ -52,7 +52,7 @@ export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     try {
       const reply = await kind.list(query, { isUncovered: list.value.length > 0 })
       if (turn !== turns) return list.value
-      failed.value = !reply || reply.code !== 0
+      failed.value = !isOk(reply)
       if (failed.value) return []
       list.value = readAll(reply)
       return list.value
@@ -68,7 +68,7 @@ export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
 
   async function fetchDetail(id: Id, options: CallOptions = {}) {
     const reply = await kind.detail(id, options)
-    if (!reply || reply.code !== 0 || !isRecord(reply.data)) return find(id) ?? null
+    if (!isOk(reply) || !isRecord(reply.data)) return find(id) ?? null
     current.value = upsert(kind.normalize(reply.data))
     return current.value
   }
@@ -83,7 +83,7 @@ export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   }
   async function create(input: Fields) {
     const reply = await kind.create(kind.payload(input))
-    if (!reply || reply.code !== 0) return null
+    if (!isOk(reply)) return null
     const id = createdId(reply.data)
     return (await written(id)) ?? upsert(kind.normalize({ ...input, id }))
   }
@@ -93,11 +93,11 @@ export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     const after = layOver({ ...before }, input, kind.names)
     const changes = changedFields(kind.payload({ ...before }), kind.payload(after))
     const reply = await kind.update({ ...changes, id: input.id })
-    return reply && reply.code === 0 ? written(input.id) : null
+    return isOk(reply) ? written(input.id) : null
   }
   async function remove(id: Id) {
     const reply = await kind.remove(id)
-    if (!reply || reply.code !== 0) return false
+    if (!isOk(reply)) return false
     turns++
     loading.value = false
     list.value = list.value.filter(record => !isSame(record.id, id))

@@ -3,7 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { addDays } from '#core/date'
 import { buildTaskPayload, normalizeTask, type Task, taskStatus } from '#core/task'
 import type { Fields, Id } from '#core/value'
-import { createdId, fieldsOf, isRecord, listOf, percentOf, rowsOf } from '#core/value'
+import { createdId, fieldsOf, isOk, isRecord, listOf, percentOf, rowsOf } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
 import { TaskDependencyApi } from '@/marlo/api/tallora/taskDependency'
 import { TaskTemplateApi } from '@/marlo/api/tallora/taskTemplate'
@@ -104,13 +104,13 @@ export const useTodoStore = defineStore('todo', () => {
 
   async function fetchDependencies(taskId: Id) {
     const reply = await TaskDependencyApi.getDependencies(taskId)
-    if (!reply || reply.code !== 0) return []
+    if (!isOk(reply)) return []
     dependencies.value = listOf(reply.data).map(fieldsOf)
     return dependencies.value
   }
   async function createDependency(record: Fields) {
     const reply = await TaskDependencyApi.createDependency(record)
-    if (!reply || reply.code !== 0 || !isRecord(reply.data)) return null
+    if (!isOk(reply) || !isRecord(reply.data)) return null
     dependencies.value = [...dependencies.value, reply.data]
     return reply.data
   }
@@ -118,32 +118,32 @@ export const useTodoStore = defineStore('todo', () => {
     const known = dependencies.value.find(each => isSame(each.id, id))
     if (!known) return false
     const reply = await TaskDependencyApi.deleteDependency(known.taskId, known.dependsOnTaskId)
-    if (!reply || reply.code !== 0) return false
+    if (!isOk(reply)) return false
     dependencies.value = dependencies.value.filter(each => each !== known)
     return true
   }
   const listFrom = async (reply: ReturnType<typeof TaskDependencyApi.getBlockingTasks>) => {
     const answer = await reply
-    return answer && answer.code === 0 ? listOf(answer.data) : []
+    return isOk(answer) ? listOf(answer.data) : []
   }
   const getBlockingTasks = (taskId: Id) => listFrom(TaskDependencyApi.getBlockingTasks(taskId))
   const getDependentTasks = (taskId: Id) => listFrom(TaskDependencyApi.getDependentTasks(taskId))
 
   async function fetchTemplates(query: Fields = {}) {
     const reply = await TaskTemplateApi.getTemplates(query)
-    if (!reply || reply.code !== 0) return []
+    if (!isOk(reply)) return []
     templates.value = rowsOf(reply.data).map(fieldsOf)
     return templates.value
   }
   async function fetchTemplateDetail(id: Id) {
     const reply = await TaskTemplateApi.getTemplate(id)
-    if (!reply || reply.code !== 0 || !isRecord(reply.data)) return null
+    if (!isOk(reply) || !isRecord(reply.data)) return null
     currentTemplate.value = reply.data
     return reply.data
   }
   async function createTemplate(record: Fields) {
     const reply = await TaskTemplateApi.createTemplate(record)
-    if (!reply || reply.code !== 0 || !reply.data) return null
+    if (!isOk(reply) || !reply.data) return null
     const id = createdId(reply.data)
     const template = (await fetchTemplateDetail(id)) ?? { ...record, id }
     templates.value = [template, ...templates.value]
@@ -151,7 +151,7 @@ export const useTodoStore = defineStore('todo', () => {
   }
   async function updateTemplate(record: Fields) {
     const reply = await TaskTemplateApi.updateTemplate(record)
-    if (!reply || reply.code !== 0) return false
+    if (!isOk(reply)) return false
     const changed = (template: Fields) => (isSame(template.id, record.id) ? { ...template, ...record } : template)
     templates.value = templates.value.map(changed)
     currentTemplate.value &&= changed(currentTemplate.value)
@@ -159,14 +159,14 @@ export const useTodoStore = defineStore('todo', () => {
   }
   async function deleteTemplate(id: Id) {
     const reply = await TaskTemplateApi.deleteTemplate(id)
-    if (!reply || reply.code !== 0) return false
+    if (!isOk(reply)) return false
     templates.value = templates.value.filter(template => !isSame(template.id, id))
     if (isSame(currentTemplate.value?.id, id)) currentTemplate.value = null
     return true
   }
   async function applyTemplate(templateId: Id, data: Fields = {}) {
     const reply = await TaskTemplateApi.applyTemplate(templateId, data)
-    if (!reply || reply.code !== 0) return null
+    if (!isOk(reply)) return null
     const made = Array.isArray(reply.data) ? reply.data : reply.data ? [reply.data] : []
     made.map(fieldsOf).forEach(tasks.learn)
     return reply.data

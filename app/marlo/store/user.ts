@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import type { User } from '#core/session'
 import type { Id } from '#core/value'
+import { isOk } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
 import { closeSignIn } from '@/marlo/helper/modal'
 import { exchangeStorage, giveBack, startOver } from '@/marlo/session/device'
@@ -38,7 +39,7 @@ export const useUserStore = defineStore('user', {
   actions: {
     async getInfo() {
       const reply = await UserApi.getUserInfo()
-      if (!reply || reply.code !== 0) return
+      if (!isOk(reply)) return
       this.userInfo = reply.data
       return reply.data
     },

@@ -1,5 +1,5 @@
 import type { Envelope, Fields } from '#core/value'
-import { fieldsOf, joinList, rowsOf, toNumber } from '#core/value'
+import { fieldsOf, isOk, joinList, rowsOf, toNumber } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { sendFile } from '@/marlo/request/direct'
 import { del, fields, get, post, productApi, put } from '../table'
@@ -14,7 +14,7 @@ interface MoodCount {
 /** The diaries that a computation on the device stands on; none when they can't be had. */
 async function diaries(filter?: Fields, options?: CallOptions) {
   const reply = await DiaryApi.getDiaryList(filter, options)
-  return reply && reply.code === 0 ? rowsOf(reply.data).map(fieldsOf) : []
+  return isOk(reply) ? rowsOf(reply.data).map(fieldsOf) : []
 }
 
 export const DiaryApi = productApi({

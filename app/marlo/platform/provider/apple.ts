@@ -1,4 +1,5 @@
 import { isSession } from '#core/session'
+import { isOk } from '#core/value'
 import { ThirdLoginApi } from '@/marlo/api/migration/third'
 import { useUserStore } from '@/marlo/store/user'
 import { codeOf } from './code'
@@ -9,7 +10,7 @@ export const appleProvider: Provider = {
   async login() {
     const code = await codeOf('apple')
     const reply = code && (await ThirdLoginApi.apple.login({ code }))
-    if (!reply || reply.code !== 0 || !isSession(reply.data)) return false
+    if (!isOk(reply) || !isSession(reply.data)) return false
     const { accessToken, refreshToken, expiresTime, userId } = reply.data
     return useUserStore().setToken(accessToken, refreshToken, expiresTime, userId)
   },

@@ -1,4 +1,4 @@
-import { fieldsOf, listOf, textOf } from '#core/value'
+import { fieldsOf, isOk, listOf, textOf } from '#core/value'
 import { AuthApi } from '@/marlo/api/member/auth'
 import { SocialUserApi } from '@/marlo/api/member/social'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
@@ -13,7 +13,7 @@ const state = 'default'
 let templates: { id: string; title: string }[] = []
 async function loadTemplates() {
   const reply = await SocialUserApi.getSubscribeTemplateList()
-  if (reply && reply.code === 0)
+  if (isOk(reply))
     templates = listOf(reply.data)
       .map(fieldsOf)
       .map(({ id, title }) => ({ id: textOf(id), title: textOf(title) }))
@@ -22,14 +22,14 @@ async function loadTemplates() {
 async function signIn(scope?: string) {
   const code = await codeOf('alipay', { ...(scope && { scope }) })
   const reply = code && (await AuthApi.socialLogin(account, code, state))
-  if (!reply || reply.code !== 0) return false
+  if (!isOk(reply)) return false
   setStorageSync('openid', reply.data.openid)
   return true
 }
 
 async function getInfo() {
   const reply = await SocialUserApi.getSocialUser(account)
-  return reply && reply.code === 0 ? fieldsOf(reply.data) : undefined
+  return isOk(reply) ? fieldsOf(reply.data) : undefined
 }
 
 /** Its host keeps such a program up to date. */
@@ -49,13 +49,13 @@ export const alipayMiniProgramProvider: Provider = {
   async bind() {
     const code = await codeOf('alipay', { scope: 'auth_user' })
     const reply = code && (await SocialUserApi.socialBind(account, code, state))
-    if (!reply || reply.code !== 0) return false
+    if (!isOk(reply)) return false
     setStorageSync('openid', reply.data)
     return true
   },
   async unbind(openid) {
     const reply = await SocialUserApi.socialUnbind(account, openid)
-    return reply && reply.code === 0
+    return isOk(reply)
   },
   bindUserPhoneNumber: async () => false,
 

@@ -1,4 +1,4 @@
-import { fieldsOf } from '#core/value'
+import { fieldsOf, isOk } from '#core/value'
 import { AuthApi } from '@/marlo/api/member/auth'
 import { SocialUserApi } from '@/marlo/api/member/social'
 import { shareHelper } from '@/marlo/helper/share'
@@ -14,12 +14,12 @@ export const wechatOpenPlatformProvider: Provider = {
   async login() {
     const code = await codeOf('wechat', { tells: true })
     const reply = code && (await AuthApi.socialLogin(account, code, 'app'))
-    if (!reply || reply.code !== 0) return false
+    if (!isOk(reply)) return false
     await shareHelper.bindBrokerageUser()
     return true
   },
   async getInfo() {
     const reply = await SocialUserApi.getSocialUser(account)
-    return reply && reply.code === 0 ? fieldsOf(reply.data) : undefined
+    return isOk(reply) ? fieldsOf(reply.data) : undefined
   },
 }

@@ -1,6 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import type { UserStats } from '#core/experience'
 import { countTasks } from '#core/profile'
+import { isOk } from '#core/value'
 import { UserExperienceApi } from '@/marlo/api/tallora/user'
 import { useExperienceStore } from '@/marlo/store/experience'
 import { useTodoStore } from '@/marlo/store/todo'
@@ -15,8 +16,8 @@ export function useFigures() {
   const ask = newest(() => Promise.all([UserExperienceApi.getStats(quiet), UserExperienceApi.getExperience(quiet)]))
   async function load() {
     const [counted, experience] = (await ask()) ?? []
-    if (experience && experience.code === 0) useExperienceStore().setExperience(experience.data)
-    if (counted && counted.code === 0) told.value = counted.data
+    if (isOk(experience)) useExperienceStore().setExperience(experience.data)
+    if (isOk(counted)) told.value = counted.data
     return counted !== false
   }
   return { stats, load }

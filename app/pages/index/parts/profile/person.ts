@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import type { User } from '#core/session'
-import { textOf } from '#core/value'
+import { isOk, textOf } from '#core/value'
 import { FileApi } from '@/marlo/api/infra/file'
 import { UserApi } from '@/marlo/api/member/user'
 import { useBusy } from '@/marlo/page/busy'
@@ -24,7 +24,7 @@ export function usePerson() {
   async function update(change: Partial<User>, failed: string) {
     const reply = await UserApi.updateUser(change, { isKept: true })
     if (!reply) toast(failed)
-    if (!reply || reply.code !== 0) return false
+    if (!isOk(reply)) return false
     user.$patch({ userInfo: change })
     return true
   }
@@ -33,7 +33,7 @@ export function usePerson() {
     const [picture] = await pickPictures({ count: 1 })
     if (!picture) return
     const reply = await FileApi.uploadFile(picture, 'tallora/avatar')
-    if (!reply || reply.code !== 0) return toast((reply && reply.msg) || '头像上传失败')
+    if (!isOk(reply)) return toast((reply && reply.msg) || '头像上传失败')
     await update({ avatar: reply.data }, '头像更新失败')
   })
 
