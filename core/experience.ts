@@ -56,10 +56,11 @@ export function normalizeExperience(value?: unknown): Experience {
   }
 }
 
-/** The record as it stands today: each day has a count of its own. */
+/** The record as it stands today: each day has a count of its own. A day that is over doesn't come back elsewhere. */
 export function onDay<E extends Experience>(experience: E, today: Day): E {
-  const lastEarnDate = new Date(`${today}T00:00`).toDateString()
-  return experience.lastEarnDate === lastEarnDate ? experience : { ...experience, dailyXpEarned: 0, lastEarnDate }
+  const day = new Date(`${today}T00:00`)
+  if (Date.parse(experience.lastEarnDate ?? '') >= day.getTime()) return experience
+  return { ...experience, dailyXpEarned: 0, lastEarnDate: day.toDateString() }
 }
 
 /** The record with one more point; nothing when the day has brought all that it may. */

@@ -11,7 +11,8 @@ export const actions = new Map<string, (user: Owner, config: unknown, trigger: T
 
 /**
  * Declares an action under the name that rules have for it, with the settings that a rule gives it. It is also told
- * what set the rule off.
+ * what set the rule off. One that may be long writes nothing yet and gives back a list of steps: functions that do it,
+ * each in a transaction of its own.
  */
 export function action<const S extends Shape>(
   name: string,

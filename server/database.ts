@@ -1,5 +1,6 @@
-import { mkdirSync } from 'node:fs'
+import { closeSync, fdatasync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import Database from 'better-sqlite3'
 
 /** A piece of SQL with the values that are bound to it. */
@@ -30,15 +31,46 @@ export function sql(texts: TemplateStringsArray, ...values: unknown[]): Sql {
   )
 }
 
+const toDisk = promisify(fdatasync)
+
 /** The one SQLite file. Every statement is prepared once. */
 export class Db {
   private readonly base: Database.Database
   private readonly statements = new Map<string, Database.Statement<unknown[]>>()
+  /** How many rows were written since the start. */
+  written = 0
+  /** The file that holds what was written last; a database in memory has none. */
+  private readonly log: number | undefined
+  private isSaved = true
+  private saving: Promise<void> = Promise.resolve()
+  private nextSaving: Promise<void> | undefined
 
-  constructor(dataDir: string) {
-    if (dataDir !== ':memory:') mkdirSync(dataDir, { recursive: true, mode: 0o700 })
-    this.base = new Database(dataDir === ':memory:' ? dataDir : join(dataDir, 'tallora.db'))
+  constructor(readonly dataDir: string) {
+    const isMemory = dataDir === ':memory:'
+    if (!isMemory) mkdirSync(dataDir, { recursive: true, mode: 0o700 })
+    const path = isMemory ? dataDir : join(dataDir, 'tallora.db')
+    this.base = new Database(path)
     this.base.pragma('journal_mode = WAL')
+    this.base.pragma('synchronous = NORMAL') // the rest is done by `saved`
+    if (this.base.pragma('quick_check(1)', { simple: true }) !== 'ok')
+      throw new Database.SqliteError('The database is damaged', 'SQLITE_CORRUPT')
+    if (!isMemory) this.log = openSync(`${path}-wal`, 'r')
+  }
+
+  /**
+   * Resolves when all that was written until now outlives a power cut. Others are answered meanwhile, and many who wait
+   * need the disk once. After a failure nobody knows what it holds: from then on everything is refused.
+   */
+  saved(): Promise<void> {
+    const { log } = this
+    if (this.isSaved || log === undefined) return this.saving
+    // the one on its way may have begun before the last write
+    this.nextSaving ??= this.saving.then(() => {
+      this.nextSaving = undefined
+      this.isSaved = true
+      return (this.saving = toDisk(log))
+    })
+    return this.nextSaving
   }
 
   private prepare({ text }: Sql) {
@@ -56,7 +88,10 @@ export class Db {
   }
 
   run(query: Sql) {
-    return this.prepare(query).run(...query.values)
+    const done = this.prepare(query).run(...query.values)
+    this.written += done.changes
+    if (done.changes) this.isSaved = false
+    return done
   }
 
   /** For what is said once: tables and indexes. */
@@ -71,5 +106,6 @@ export class Db {
 
   close() {
     this.base.close()
+    if (this.log !== undefined) closeSync(this.log)
   }
 }

@@ -1,37 +1,30 @@
-// Files that the server hands out as they are.
+// What users sent: pictures and recordings, handed out as they are.
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { open, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import fastifyStatic from '@fastify/static'
-import type { FastifyInstance } from 'fastify'
-import { text } from './fields'
+import type { FastifyError, FastifyInstance, FastifyRequest } from 'fastify'
+import { sql } from './database'
+import { text, whole } from './fields'
+import type { Owner } from './owner'
 import { records } from './records'
+import { Refusal, refuse } from './refusal'
+import { Turns } from './turns'
 
-const year = 'public, max-age=31536000, immutable'
-
-/** The built app. Hashed files never change; all others are asked for anew, or a release would never arrive. */
-export function serveApp(app: FastifyInstance) {
-  app.register(fastifyStatic, {
-    root: fileURLToPath(new URL('../app', import.meta.url)),
-    preCompressed: true,
-    index: false,
-    cacheControl: false,
-    setHeaders: (reply, path) => {
-      reply.setHeader('cache-control', basename(dirname(path)) === 'assets' ? year : 'no-cache')
-    },
-  })
-  app.route({ method: ['GET', 'HEAD'], url: '/', handler: (_request, reply) => reply.sendFile('index.html') })
-}
-
+export const year = 'public, max-age=31536000, immutable'
 const uploads = 'uploads'
 const uploadsAddress = '/infra/file/'
+/** Where files are while they come. */
+const arriving = 'arriving'
+const megabyte = 1024 ** 2
 
-/** What users sent. The type follows from the name, which is ours; and nothing in there can run as a page. */
+/** The type follows from the name, which is ours; and nothing in there can run as a page. */
 export function serveUploads(api: FastifyInstance, dataDir: string) {
   const root = join(dataDir, uploads)
   mkdirSync(root, { recursive: true })
+  rmSync(join(dataDir, arriving), { recursive: true, force: true })
+  mkdirSync(join(dataDir, arriving))
   api.register(fastifyStatic, {
     root,
     prefix: uploadsAddress,
@@ -40,22 +33,101 @@ export function serveUploads(api: FastifyInstance, dataDir: string) {
     cacheControl: false,
     setHeaders: reply => {
       reply.setHeader('cache-control', year)
-      reply.setHeader('x-content-type-options', 'nosniff')
       reply.setHeader('content-security-policy', "default-src 'none'; sandbox")
     },
   })
 }
 
 /** Who sent what. */
-export const files = records('file', { address: text(100) })
+export const files = records(
+  'file',
+  { address: text(100), size: whole },
+  {
+    steps: [
+      db => {
+        const sizeOf = (address: string) =>
+          statSync(join(db.dataDir, uploads, basename(address)), { throwIfNoEntry: false })?.size ?? 0
+        for (const { id, address } of db.all<{ id: number; address: string }>(sql`SELECT id, address FROM file`))
+          db.run(sql`UPDATE file SET size = ${sizeOf(address)} WHERE id = ${id}`)
+      },
+    ],
+  },
+)
 
-/** Keeps a file under a name that nobody can guess; answers its address. */
-export async function keepUpload(dataDir: string, data: Buffer, extension: string) {
-  const name = `${randomBytes(16).toString('hex')}.${extension}`
-  await writeFile(join(dataDir, uploads, name), data)
-  return `/api${uploadsAddress}${name}`
+const kept = ({ db, id }: Owner) =>
+  db.get<{ bytes: number }>(sql`SELECT total(size) AS bytes FROM file WHERE owner = ${id}`)!.bytes
+/** Each piece is on the disk before the next is written, by turns: a flood would hold up all that others write. */
+const disk = new Turns()
+/** Bytes on their way, by user: many files may come at once. */
+const coming = new Map<number, number>()
+
+interface Arrival {
+  user: Owner
+  dataDir: string
+  settings: { fileRoom: number }
+  upload(): AsyncIterable<Buffer>
+  part<T>(work: () => T): Promise<T>
+}
+
+/**
+ * Takes a file onto the disk as it comes, under a name that nobody can guess; answers its address. `endingOf` tells from
+ * its first bytes what it is.
+ */
+export async function keepUpload({ user, dataDir, settings, ...call }: Arrival, endingOf: (start: Buffer) => string) {
+  const name = randomBytes(16).toString('hex')
+  const path = join(dataDir, arriving, name)
+  const most = settings.fileRoom * megabyte
+  const left = most - kept(user)
+  const expected = () => coming.get(user.id) ?? 0
+  const full = () => refuse(`你的图片和录音已占满 ${settings.fileRoom} MB`)
+  let start = Buffer.alloc(0)
+  let size = 0
+  const file = await open(path, 'as', 0o600)
+  try {
+    for await (const chunk of call.upload()) {
+      // what finds no room is read to its end all the same, or the sender wouldn't hear why
+      if (expected() > left) continue
+      size += chunk.length
+      coming.set(user.id, expected() + chunk.length)
+      if (start.length < 16) start = Buffer.concat([start, chunk.subarray(0, 16)])
+      await disk.take(user.id, () => file.write(chunk))
+    }
+    if (expected() > left) full()
+    const fileName = `${name}.${endingOf(start)}`
+    const address = await call.part(() => {
+      if (kept(user) + size > most) full()
+      renameSync(path, join(dataDir, uploads, fileName))
+      files.create(user, { address: `/api${uploadsAddress}${fileName}`, size })
+      return `/api${uploadsAddress}${fileName}`
+    })
+    await saveFolder(join(dataDir, uploads))
+    return address
+  } finally {
+    coming.set(user.id, expected() - size)
+    await file.close()
+    await rm(path, { force: true })
+  }
+}
+
+/** A new name is on the disk only when its folder is. */
+async function saveFolder(path: string) {
+  const folder = await open(path)
+  await folder.sync().finally(() => folder.close())
 }
 
 export function dropUploads(dataDir: string, addresses: string[]) {
   for (const address of addresses) rmSync(join(dataDir, uploads, basename(address)), { force: true })
+}
+
+/** The file of a form, as it comes. */
+export async function* receive(request: FastifyRequest): AsyncGenerator<Buffer> {
+  try {
+    const { file } = (request.isMultipart() && (await request.file())) || refuse('没有收到文件')
+    yield* file
+    if (file.truncated) refuse('内容太大了', 413)
+  } catch (error) {
+    if (error instanceof Refusal || (error as FastifyError).statusCode) throw error
+    // a form without an end, say: whoever sent it went into a tunnel
+    refuse('文件没有传完，请重试')
+  }
 }

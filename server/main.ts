@@ -1,9 +1,17 @@
 import process from 'node:process'
 import { createServer } from './app'
-import { serveApp } from './files'
 import { outboxOf } from './member/codes'
+import { serveApp } from './pages'
+import { usual } from './settings'
 
-const { HOST: host = '127.0.0.1', PORT = '5180', DATA_DIR: dataDir = 'data' } = process.env
+const { HOST: host = '127.0.0.1', PORT = '5180', DATA_DIR: dataDir = usual.dataDir, PROXY: proxy = '' } = process.env
+
+function numberFrom(name: string, otherwise: number) {
+  const number = Number(process.env[name] || otherwise)
+  if (number > 0) return number
+  console.error(`${name} 应是大于 0 的数字，现在是 ${process.env[name]}。`)
+  process.exit(1)
+}
 
 /** What whoever starts the server can mend himself. */
 const troubles: Record<string, string> = {
@@ -13,12 +21,19 @@ const troubles: Record<string, string> = {
   EACCES: `没有权限使用端口 ${PORT} 或数据文件夹 ${dataDir}：请检查 PORT 和 DATA_DIR。`,
   ERR_SOCKET_BAD_PORT: `PORT 应是 0 到 65535 的数字，现在是 ${PORT}。`,
 }
+const damaged = `数据库 ${dataDir}/tallora.db 已损坏：请用最近的备份恢复 DATA_DIR。`
 const unwritable = `数据文件夹 ${dataDir} 无法写入：请检查 DATA_DIR。`
 
 try {
-  const app = await createServer({ dataDir })
+  const app = await createServer({
+    dataDir,
+    proxy,
+    tries: numberFrom('TRIES', usual.tries),
+    fileRoom: numberFrom('FILE_ROOM', usual.fileRoom),
+    recordRoom: numberFrom('RECORD_ROOM', usual.recordRoom),
+  })
   serveApp(app)
-  const address = await app.listen({ host, port: Number(PORT) })
+  const address = await app.listen({ host, port: Number(PORT), backlog: 4096 })
   console.log(`澄序记 ${address}`)
   console.log(`短信验证码写在 ${outboxOf(dataDir)}`)
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
@@ -29,8 +44,9 @@ try {
     })
 } catch (error) {
   const code = error instanceof Error && 'code' in error ? String(error.code) : ''
-  const isFolder = /^(SQLITE_(CANTOPEN|READONLY|NOTADB|PERM)|EROFS|ENOTDIR|EEXIST|ENOSPC|EPERM)/.test(code)
-  const trouble = troubles[code] ?? (isFolder && unwritable)
+  const isFolder = /^(SQLITE_(CANTOPEN|READONLY|PERM)|EROFS|ENOTDIR|EEXIST|ENOSPC|EPERM)/.test(code)
+  const isDamaged = /^SQLITE_(CORRUPT|NOTADB)/.test(code)
+  const trouble = troubles[code] ?? (isFolder ? unwritable : isDamaged && damaged)
   if (!trouble) throw error
   console.error(trouble)
   process.exit(1)

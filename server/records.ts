@@ -9,6 +9,7 @@ import { isNewer, isUnread, setWritten, sign, versionAt, type Written, writtenOf
 import { localTime, type Owner } from './owner'
 import { refuse } from './refusal'
 import { type Routes, routes } from './routes'
+import { prepareTable } from './table'
 
 interface Stored {
   id: number
@@ -44,6 +45,11 @@ interface Options<S> {
   title?(row: Row<S>): string
   /** What the user's figures count of this kind: `{ completed: { status: 2 } }`. */
   counts?: { [Figure in keyof UserStats]?: Sql | Match<S> }
+  /**
+   * What brings older records to today's form: each step runs once, after new fields have their columns and before
+   * `unique` holds. A renamed field takes its old column's values. Steps are added at the end and never taken away.
+   */
+  steps?: ((db: Db) => void)[]
   /** Records are dropped for good when nothing has changed them for so many days. */
   days?: number
   /** Fields that follow from the others: laid over each record before it is written. */
@@ -104,31 +110,16 @@ export class Records<S extends Shape> {
     )
   }
 
-  /** Makes the table, or adds what it lacks: a field declared today finds its place beside yesterday's records. */
+  /** Makes the table, or brings it to today's form: new fields find their place beside yesterday's records. */
   prepare(db: Db) {
-    const columns = this.columns.map(([name, { column }]) => {
-      const type = { FLAG: 'INTEGER', JSON: 'TEXT' }[column as string] ?? column
-      return { name, definition: sql`${nameOf(name)} ${new Sql(type)}` }
-    })
-    if (this.options.trash) columns.push({ name: 'written', definition: sql`written TEXT` })
-    const all = join(
-      [sql`id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER`, ...columns.map(each => each.definition)],
-      ', ',
-    )
-    db.define(sql`CREATE TABLE IF NOT EXISTS ${this.table} (${all})`)
-    const known = db
-      .all<{ name: string }>(sql`SELECT name FROM pragma_table_info(${this.kind})`)
-      .map(({ name }) => name)
-    for (const { name, definition } of columns)
-      if (!known.includes(name)) db.define(sql`ALTER TABLE ${this.table} ADD COLUMN ${definition}`)
-
-    const { index = [], unique = [] } = this.options
+    const columns = this.columns.map(([name, { column }]) => [
+      name,
+      { FLAG: 'INTEGER', JSON: 'TEXT' }[column as string] ?? column,
+    ])
+    if (this.options.trash) columns.push(['written', 'TEXT'])
+    const { index = [], unique = [], steps = [] } = this.options
     const parents = Object.keys(this.fields).filter(name => this.fields[name]?.parent)
-    for (const name of ['', ...index, ...parents, ...unique]) {
-      const on = name ? sql`owner, ${nameOf(name)}` : sql`owner`
-      const isUnique = new Sql(unique.includes(name) ? 'UNIQUE' : '')
-      db.define(sql`CREATE ${isUnique} INDEX IF NOT EXISTS ${nameOf(`${this.kind} ${name}`)} ON ${this.table} (${on})`)
-    }
+    prepareTable(db, this.kind, { columns: Object.fromEntries(columns), index: [...index, ...parents], unique, steps })
   }
 
   /** Drops what has outlived its days. */
@@ -176,8 +167,24 @@ export class Records<S extends Shape> {
       .map(stored => this.decode(stored))
   }
 
+  /** The newest that matches. A list's own order would keep the database from using the index that finds it. */
   first(owner: Owner, where: Sql | Match<S> = {}): Row<S> | undefined {
-    return this.find(owner, where, { limit: 1 })[0]
+    return this.find(owner, where, { order: sql`id DESC`, limit: 1 })[0]
+  }
+
+  /**
+   * What `find` finds, one after another and each as it is when its turn comes: an answer that may be long is read while
+   * it is sent.
+   */
+  *each(owner: Owner, where: Sql | Match<S> = {}, { order = this.options.order } = {}): Generator<Row<S>> {
+    const matching = sql`FROM ${this.table} WHERE ${this.conditions(owner, where)}`
+    const found = owner.db.all<{ id: number }>(sql`SELECT id ${matching} ORDER BY ${order ?? sql`id DESC`}`)
+    const ids = found.map(({ id }) => id)
+    const one = sql`SELECT id, ${this.names} ${matching} AND id = `
+    for (const id of ids) {
+      const stored = owner.db.get<Fields>(sql`${one}${id}`)
+      if (stored) yield this.decode(stored)
+    }
   }
 
   count(owner: Owner, where: Sql | Match<S> = {}) {
@@ -371,8 +378,8 @@ export class Records<S extends Shape> {
   }
 
   /** All at once or, asked for a page, that page. */
-  list(owner: Owner, asked: Fields): Row<S>[] | Paged<Row<S>> {
-    return asked.pageNo ? this.page(owner, asked) : this.find(owner, this.matching(asked))
+  list(owner: Owner, asked: Fields): Iterable<Row<S>> | Paged<Row<S>> {
+    return asked.pageNo ? this.page(owner, asked) : this.each(owner, this.matching(asked))
   }
 
   /** The calls that most kinds answer. */

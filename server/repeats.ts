@@ -1,19 +1,28 @@
+import { sql } from './database'
 import { anything, text } from './fields'
 import type { Owner } from './owner'
 import { records } from './records'
 
 /** What was answered to the writes that carry an id of their own: the same write may come again. */
-export const answers = records(
+const answers = records(
   'answer',
-  { changeId: text(200), data: anything(Infinity) },
-  { unique: ['changeId'], days: 60 },
+  { changeId: text(200), call: text(200), data: anything(Infinity) },
+  { index: ['changeId'], days: 60, steps: [db => db.run(sql`UPDATE answer SET call = ''`)] },
 )
 
-/** Runs a write, or answers what it answered when it first succeeded. */
-export function once(owner: Owner, changeId: string, write: () => unknown) {
-  const known = answers.first(owner, { changeId })
-  if (known) return known.data
+/**
+ * The answer to this call when it first succeeded. Not by its body: that may name a record otherwise by now. What an
+ * older server kept doesn't say its call.
+ */
+export const known = (owner: Owner, call: string, changeId: string) =>
+  answers.first(owner, { changeId, call: [call, ''] })
+
+/** Runs a write, or answers what it answered when it first succeeded. Nothing is kept of what wrote nothing. */
+export function once<T>(owner: Owner, call: string, changeId: string, write: () => T): T {
+  const before = known(owner, call, changeId)
+  if (before) return before.data as T
+  const { written } = owner.db
   const data = write()
-  answers.create(owner, { changeId, data })
+  if (owner.db.written > written) answers.create(owner, { changeId, call, data })
   return data
 }

@@ -1,11 +1,12 @@
 // How a call is declared: who may make it, what it brings, and what is done with it.
 import type { Field, Shape, Values } from './fields'
 import type { Owner } from './owner'
+import type { Settings } from './settings'
 
 interface Call<Query, Body, Open> {
   /** Who asks. In an open call nobody may be signed in. */
   user: Open extends true ? Owner | undefined : Owner
-  /** For what belongs to no single user. */
+  /** For what belongs to no single user. Its clock is the server's, by which all that has a value is counted. */
   house: Owner
   query: Values<Query>
   body: Values<Body>
@@ -13,15 +14,23 @@ interface Call<Query, Body, Open> {
   session: number
   /** Where the call comes from: what one person can change at will isn't told apart. */
   address: string
+  /** The device that the call comes from, in calls about accounts. */
+  device: string
   /** The folder in which the server keeps everything. */
   dataDir: string
-  /** The file that came with the call. */
-  upload(): Promise<Buffer>
+  settings: Settings
+  /** The file that comes with the call. */
+  upload(): AsyncIterable<Buffer>
+  /**
+   * Does a part of something long in a transaction of its own, and lets others in before the next. Sent again, a call
+   * does only the parts that it hadn't done.
+   */
+  part<T>(work: () => T): Promise<T>
 }
 
 /**
- * `run` answers at once, in a transaction of its own. What takes time is done in `prepare`, which gives back the rest
- * to be run; what it writes by itself stays, whatever comes after.
+ * `run` answers at once, in a transaction of its own; records' `each` as an answer is read while it is sent. What takes
+ * time is done in `prepare`, which gives back the rest to be run; what it writes by itself stays, whatever comes after.
  */
 type Work<C> =
   { run(call: C): unknown; prepare?: undefined } | { prepare(call: C): Promise<() => unknown>; run?: undefined }
@@ -30,12 +39,16 @@ type At<T, K> = K extends keyof T ? T[K] : unknown
 type Table<Query, Body, Open> = { [K in keyof Query]: { query?: Query[K] } } & {
   [K in keyof Open]: { open?: Open[K] }
 } & {
-  [K in keyof Body]: { query?: Shape; body?: Body[K] & (Shape | Field<unknown>); open?: boolean } & Work<
-    Call<At<Query, K>, Body[K], At<Open, K>>
-  >
+  [K in keyof Body]: {
+    query?: Shape
+    body?: Body[K] & (Shape | Field<unknown>)
+    open?: boolean
+    /** The longest body in bytes, where 256 KB don't do. */
+    longest?: number
+  } & Work<Call<At<Query, K>, Body[K], At<Open, K>>>
 }
 
-export type Route = { query?: Shape; body?: Shape | Field<unknown>; open?: boolean } & Work<
+export type Route = { query?: Shape; body?: Shape | Field<unknown>; open?: boolean; longest?: number } & Work<
   Call<Shape, Field<unknown>, false>
 >
 /** By method and path: 'PUT /complete'. */

@@ -10,12 +10,13 @@ type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
 /** `call('PUT /tallora/task/status?id=5&status=2')`: the server's envelope. */
 export const callerOf =
-  (app: Server, token = '') =>
+  (app: Server, token = '', remoteAddress = '127.0.0.1') =>
   async <T = unknown>(route: string, body?: unknown, headers: Record<string, string> = {}) => {
     const [method, url] = route.split(' ') as [Method, string]
     const reply = await app.inject({
       method,
       url: `/api${url}`,
+      remoteAddress,
       headers: { ...(token && { authorization: `Bearer ${token}` }), ...headers },
       ...(body !== undefined && { payload: body as object }),
     })
@@ -41,7 +42,9 @@ export async function startServer(settings: Partial<Parameters<typeof createServ
     /** Registers someone; gives back how he calls the server. */
     async person() {
       const mobile = String(13_800_000_000 + people++)
-      const { data } = await call<Session>('POST /member/auth/register', { mobile, password: '1234' })
+      // one address may open a few accounts only
+      const register = callerOf(app, '', `10.0.${people >> 8}.${people & 255}`)
+      const { data } = await register<Session>('POST /member/auth/register', { mobile, password: '1234' })
       return callerOf(app, data.accessToken)
     },
   }

@@ -43,11 +43,12 @@ export function sendCode(house: Owner, mobile: string, scene: SmsScene, dataDir?
   appendFileSync(outboxOf(dataDir), `${house.now} ${mobile} ${message}\n`, { mode: 0o600 })
 }
 
-/** Takes a code: it works once. New codes bring no new tries: those are counted on the number. */
-export function useCode(house: Owner, mobile: string, scene: SmsScene, code: string) {
+/** Takes a code: it works once. New codes bring no new tries: those are counted on the number, or on his own device. */
+export function useCode(house: Owner, mobile: string, scene: SmsScene, code: string, ownDevice = '') {
   const last = codes.first(house, { mobile, scene: smsScenes[scene] })
-  if (!last?.hash || house.at - last.sentAt > 5 * minute || last.tries >= mostTries) refuse('验证码已失效，请重新获取')
-  const succeeded = countTry(house, `codes of ${mobile}`, 10)
+  const isSpent = !ownDevice && Number(last?.tries) >= mostTries
+  if (!last?.hash || house.at - last.sentAt > 5 * minute || isSpent) refuse('验证码已失效，请重新获取')
+  const succeeded = countTry(house, `codes of ${mobile}${ownDevice}`, 10)
   if (last.hash !== hashOf(mobile, scene, code)) {
     codes.update(house, last.id, { tries: last.tries + 1 })
     throw new Refusal('验证码不正确', 400, true)

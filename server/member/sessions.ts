@@ -24,7 +24,7 @@ const sessions = records(
     /** The session that was renewed by this one, until this one is first used. */
     renewed: whole,
   },
-  { unique: ['access', 'refresh'], index: ['userId'], days: 32 },
+  { unique: ['access', 'refresh'], index: ['userId', 'signIn'], days: 32 },
 )
 
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')
@@ -60,13 +60,17 @@ function use(house: Owner, session: { id: number; renewed: number }) {
   )
 }
 
-/** Who holds this access token, if it is alive. */
+/** Whose sign-in an access token belongs to, also when its time is over: to sign out it still serves. */
 export function sessionOf(house: Owner, accessToken: string) {
   const session = sessions.first(house, { access: hashOf(accessToken) })
-  if (!session || session.accessEnds <= house.at) return undefined
-  use(house, session)
-  return { userId: session.userId, session: session.signIn }
+  if (!session) return undefined
+  const isAlive = session.accessEnds > house.at
+  if (isAlive) use(house, session)
+  return { userId: session.userId, session: session.signIn, isAlive }
 }
+
+/** Whether nobody has ended a sign-in. */
+export const isOpen = (house: Owner, signIn: number) => !!sessions.first(house, { signIn })
 
 export function renewSession(house: Owner, refreshToken: string): Session {
   const session = sessions.first(house, { refresh: hashOf(refreshToken) })
@@ -82,10 +86,10 @@ export const countSignIns = (house: Owner, userId: number) =>
     WHERE owner = ${house.id} AND userId = ${userId} AND refreshEnds > ${house.at}`)?.count ?? 0
 
 export function endSession(house: Owner, signIn: number) {
-  house.db.run(sql`DELETE FROM session WHERE signIn = ${signIn}`)
+  house.db.run(sql`DELETE FROM session WHERE owner = ${house.id} AND signIn = ${signIn}`)
 }
 
 /** Ends what a user is signed in to, but for the sign-in that he works in. */
 export function endOtherSessions(house: Owner, userId: number, signIn = 0) {
-  house.db.run(sql`DELETE FROM session WHERE userId = ${userId} AND signIn <> ${signIn}`)
+  house.db.run(sql`DELETE FROM session WHERE owner = ${house.id} AND userId = ${userId} AND signIn <> ${signIn}`)
 }

@@ -21,5 +21,15 @@ export function countTry(house: Owner, subject: string, most: number) {
   return () => void tries.update(house, id, { count: Math.max(0, tries.get(house, id).count - 1) })
 }
 
-/** Whatever a stranger could do often to get in somewhere, or to keep the server busy with passwords. */
-export const countFrom = (house: Owner, address: string) => countTry(house, `from ${address}`, 50)
+interface Caller {
+  house: Owner
+  address: string
+  settings: { tries: number }
+}
+
+/**
+ * Whatever a stranger could do often to get in somewhere, or to keep the server busy with passwords. It counts on his
+ * address or, once the user has signed in there, on his own device.
+ */
+export const countFrom = ({ house, address, settings }: Caller, ownDevice = '') =>
+  countTry(house, `from ${ownDevice || address}`, settings.tries)

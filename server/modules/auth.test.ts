@@ -12,7 +12,7 @@ const minute = 60_000
 const hour = 60 * minute
 let now = Date.parse('2027-01-01T00:00:00Z')
 const dataDir = mkdtempSync(join(tmpdir(), 'auth-'))
-const { app, call } = await startServer({ dataDir, clock: () => now })
+const { app, call } = await startServer({ dataDir, clock: () => now, proxy: 'loopback' })
 afterAll(() => rmSync(dataDir, { recursive: true }))
 
 let mobile = '13900000000'
@@ -130,7 +130,7 @@ test('a code outlives a restart, also where the number got its first one days ag
 
 test('while people sign in, the app can still be read', async () => {
   let hashed = 0
-  const hashes = Array.from({ length: 8 }, () => hashPassword('1234').then(() => hashed++))
+  const hashes = Array.from({ length: 8 }, () => hashPassword('', '1234').then(() => hashed++))
   await readFile(import.meta.filename)
   expect(hashed).toBeLessThan(4) // four threads would have done four before they read
   await Promise.all(hashes)

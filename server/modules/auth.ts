@@ -1,10 +1,12 @@
 import { smsScenes } from '#core/session'
 import { oneOf, text } from '../fields'
 import { sendCode, useCode } from '../member/codes'
+import { forgetDevices, ownDevice, rememberDevice } from '../member/devices'
 import { hashPassword, isPassword } from '../member/passwords'
 import { endOtherSessions, endSession, renewSession, startSession } from '../member/sessions'
 import { countFrom, countTry } from '../member/tries'
 import { code, mobile, newPassword, users, userWith } from '../member/users'
+import type { Owner } from '../owner'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 
@@ -13,17 +15,21 @@ const defaultNickname = '澄序记用户'
 /** Nobody can vouch for people who come this way: that takes an outside service. */
 export const unsupported = { open: true, run: () => refuse('暂不支持这种登录方式，请用手机号登录') } as const
 
+function signIn(house: Owner, device: string, userId: number) {
+  rememberDevice(house, userId, device)
+  return startSession(house, userId)
+}
+
 export default routes('/member/auth', {
   'POST /register': {
     open: true,
     body: { mobile: mobile.required, password: newPassword, nickname: text(30).named('昵称').or(defaultNickname) },
-    prepare: async ({ house, address, body: { mobile, nickname, password } }) => {
-      const succeeded = countFrom(house, address)
-      const hash = await hashPassword(password)
+    prepare: async ({ house, address, device, settings, body: { mobile, nickname, password } }) => {
+      countFrom({ house, address, settings }) // whether it succeeds or not: nobody needs many accounts
+      const hash = await hashPassword(address, password)
       return () => {
         if (userWith(house, mobile)) refuse('该手机号已注册，请直接登录')
-        succeeded()
-        return startSession(house, users.create(house, { mobile, nickname, password: hash }))
+        return signIn(house, device, users.create(house, { mobile, nickname, password: hash }))
       }
     },
   },
@@ -31,16 +37,17 @@ export default routes('/member/auth', {
   'POST /login': {
     open: true,
     body: { mobile, username: mobile, password: text(100).named('密码').required },
-    prepare: async ({ house, address, body }) => {
+    prepare: async ({ house, address, device, settings, body }) => {
       const number = body.mobile || body.username || refuse('请填写手机号')
-      const counted = [countFrom(house, address), countTry(house, `into ${number}`, 10)]
       const user = userWith(house, number)
-      const isRight = await isPassword(body.password, user?.password)
+      const own = ownDevice(house, device, user)
+      const counted = [countFrom({ house, address, settings }, own), countTry(house, `into ${number}${own}`, 10)]
+      const isRight = await isPassword(address, body.password, user?.password)
       return () => {
         // it may have been taken away while it was checked
         if (!user || !isRight || users.get(house, user.id).password !== user.password) refuse('手机号或密码不正确')
         for (const succeeded of counted) succeeded()
-        return startSession(house, user.id)
+        return signIn(house, device, user.id)
       }
     },
   },
@@ -48,18 +55,20 @@ export default routes('/member/auth', {
   'POST /sms-login': {
     open: true,
     body: { mobile: mobile.required, code },
-    run: ({ house, address, body: { mobile, code } }) => {
-      const succeeded = countFrom(house, address)
-      useCode(house, mobile, 'smsLogin', code)
-      succeeded()
+    run: ({ house, address, device, settings, body: { mobile, code } }) => {
       const user = userWith(house, mobile)
-      if (!user) return startSession(house, users.create(house, { mobile, nickname: defaultNickname, proven: true }))
+      const own = ownDevice(house, device, user)
+      const succeeded = countFrom({ house, address, settings }, own)
+      useCode(house, mobile, 'smsLogin', code, own)
+      if (!user) return signIn(house, device, users.create(house, { mobile, nickname: defaultNickname, proven: true }))
+      succeeded()
       if (!user.proven) {
         // whoever registered the number may have been someone else
         users.update(house, user.id, { password: '', proven: true })
         endOtherSessions(house, user.id)
+        forgetDevices(house, user.id)
       }
-      return startSession(house, user.id)
+      return signIn(house, device, user.id)
     },
   },
 

@@ -1,10 +1,21 @@
 import { automationActions, parseRuleData, type RuleAction } from '#core/automationRule'
 import { actions, type Trigger } from '../actions'
-import { dateTime, flag, id, text, whole } from '../fields'
+import { dateTime, Field, flag, id, text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { Refusal, refuse } from '../refusal'
 import { routes } from '../routes'
+
+const mostActions = 20
+/** JSON, as the app writes it. */
+const actionList = new Field<string>(
+  'TEXT',
+  (value, zone, label) => {
+    const actions = text(50_000).named(label).read(value, zone)
+    return parseRuleData({ actions }).actions.length > mostActions ? refuse(`${label}最多 ${mostActions} 项`) : actions
+  },
+  '',
+)
 
 const rules = records('automationRule', {
   name: text(50).named('规则名称').required,
@@ -12,7 +23,7 @@ const rules = records('automationRule', {
   trigger: text(50).named('触发器').required,
   // JSON, as the app writes it
   triggerConfig: text(5000).named('触发器设置'),
-  actions: text(50_000).named('动作'),
+  actions: actionList.named('动作'),
   conditions: text(5000).named('条件'),
   isEnabled: flag.or(true),
   sortOrder: whole,
@@ -20,25 +31,20 @@ const rules = records('automationRule', {
   triggerCount: whole.locked,
 })
 
-/** Does what one action says, all of it or nothing; answers why it couldn't. */
-function attempt(user: Owner, { type, config }: RuleAction, trigger: Trigger) {
+type Part = (work: () => unknown) => Promise<unknown>
+
+/** Does what one action says; answers why it couldn't. */
+async function attempt(user: Owner, { type, config }: RuleAction, trigger: Trigger, part: Part) {
   const { name = '执行这个动作' } = automationActions.find(({ id }) => id === type) ?? {}
   try {
     const run = actions.get(type) ?? refuse(`暂不支持自动${name}`)
-    user.db.transaction(() => run(user, config, trigger))
+    const rest = await part(() => run(user, config, trigger))
+    for (const step of Array.isArray(rest) ? rest : []) if (typeof step === 'function') await part(() => step())
+    return ''
   } catch (error) {
-    if (error instanceof Refusal) return error.message
+    if (error instanceof Refusal && error.code !== 401) return error.message
     throw error
   }
-}
-
-/** Whoever made the rule gets what can be done of it; only when that is nothing, he is told why. */
-function runRule(user: Owner, ruleId: number, taskId: number) {
-  const rule = rules.get(user, ruleId)
-  if (!rule.isEnabled) refuse('规则已停用')
-  const results = parseRuleData(rule).actions.map(action => attempt(user, action, { type: rule.trigger, taskId }))
-  if (!results.includes(undefined)) refuse(results[0] ?? '规则里没有可以执行的动作')
-  return !!rules.update(user, rule.id, { lastTriggered: user.now, triggerCount: rule.triggerCount + 1 })
 }
 
 export default routes('/tallora/automation-rule', rules.crud, {
@@ -48,6 +54,18 @@ export default routes('/tallora/automation-rule', rules.crud, {
   },
   'POST /trigger': {
     body: { ruleId: id, taskId: id },
-    run: ({ user, body }) => runRule(user, body.ruleId, body.taskId),
+    /** Whoever made the rule gets what can be done of it; only when that is nothing, he is told why. */
+    prepare: async ({ user, body: { ruleId, taskId }, part }) => {
+      const { isEnabled, trigger, ...rule } = rules.get(user, ruleId)
+      if (!isEnabled) refuse('规则已停用')
+      const results: string[] = []
+      for (const action of parseRuleData(rule).actions.slice(0, mostActions))
+        results.push(await attempt(user, action, { type: trigger, taskId }, part))
+      if (!results.includes('')) refuse(results[0] ?? '规则里没有可以执行的动作')
+      return () => {
+        const { triggerCount } = rules.get(user, ruleId)
+        return !!rules.update(user, ruleId, { lastTriggered: user.now, triggerCount: triggerCount + 1 })
+      }
+    },
   },
 })

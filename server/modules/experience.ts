@@ -16,8 +16,8 @@ const fields = {
 const experiences = records('experience', fields)
 
 /** Clients know the figures by either of two names. */
-function about(user: Owner, experience: Experience) {
-  const figures = normalizeExperience(onDay(experience, user.today))
+function about({ today }: Owner, experience: Experience) {
+  const figures = normalizeExperience(onDay(experience, today))
   return {
     ...figures,
     experiencePoints: figures.xp,
@@ -27,15 +27,18 @@ function about(user: Owner, experience: Experience) {
   }
 }
 
-const save = (user: Owner, changed: Row<typeof fields>) => about(user, experiences.update(user, changed.id, changed))
+/** Points have a value: `house` has the server's clock, whenever the app says that they were earned. */
+const save = (user: Owner, house: Owner, changed: Row<typeof fields>) =>
+  about(house, experiences.update(user, changed.id, changed))
 
 export default routes('/tallora/user', {
   'GET /experience': { run: ({ user }) => about(user, experiences.own(user)) },
   'POST /experience/add': {
-    run: ({ user }) => save(user, gainXp(experiences.own(user), user.today) ?? refuse('今天的经验值已经攒满了')),
+    run: ({ user, house }) =>
+      save(user, house, gainXp(experiences.own(user), house.today) ?? refuse('今天的经验值已经攒满了')),
   },
   'POST /experience/deduct': {
-    run: ({ user }) => save(user, loseXp(experiences.own(user)) ?? refuse('没有可以扣除的经验值')),
+    run: ({ user, house }) => save(user, house, loseXp(experiences.own(user)) ?? refuse('没有可以扣除的经验值')),
   },
   'GET /stats': {
     // what no kind counts yet is 0

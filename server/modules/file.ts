@@ -1,4 +1,4 @@
-import { files, keepUpload } from '../files'
+import { keepUpload } from '../files'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 
@@ -27,14 +27,9 @@ function endingOf(data: Buffer) {
 
 export default routes('/infra/file', {
   'POST /upload': {
-    prepare: async ({ user, upload, dataDir }) => {
-      const data = await upload()
-      const ending = endingOf(data) ?? refuse('只能上传图片或录音')
-      const address = await keepUpload(dataDir, data, ending)
-      return () => {
-        files.create(user, { address })
-        return address
-      }
+    prepare: async call => {
+      const address = await keepUpload(call, start => endingOf(start) ?? refuse('只能上传图片或录音'))
+      return () => address
     },
   },
 })

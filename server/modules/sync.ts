@@ -101,6 +101,7 @@ export default routes('/tallora/sync', {
    * the device's queue: so what is here counts, and nothing is taken from these lists.
    */
   'POST /batch': {
+    longest: 4_000_000,
     body: { data: anything(Infinity) },
     run: ({ user, body }) => {
       const known = new Set(changes.find(user).map(({ type, recordId }) => `${type} ${recordId}`))

@@ -59,6 +59,12 @@ export const tasks = records(
   },
 )
 
+/** Thousands of tasks are changed in steps, with other people's requests in between. */
+const stepsOver = (user: Owner, ids: number[], change: (task: ReturnType<typeof tasks.get>) => unknown) =>
+  Array.from({ length: Math.ceil(ids.length / 500) }, (_, i) => () => {
+    for (const task of tasks.find(user, { id: ids.slice(i * 500, (i + 1) * 500) })) change(task)
+  })
+
 action(
   'create_task',
   { title: plan.title, description: plan.description, priority: oneOf('medium', 'high', 'low').named('优先级') },
@@ -74,12 +80,12 @@ function tasksBehind(user: Owner, { type, taskId }: Trigger) {
 }
 
 action('add_tag', { tags: plan.tags.required }, (user, { tags }, trigger) => {
-  const found = tasksBehind(user, trigger)
+  const found = tasksBehind(user, trigger).map(({ id }) => id)
   if (!found.length) refuse('还没有可以加标签的事项')
-  for (const task of found) {
+  return stepsOver(user, found, task => {
     const all = new Set([...parseList(task.tags), ...parseList(tags)])
     tasks.update(user, task.id, { tags: plan.tags.read([...all], user.zone) })
-  }
+  })
 })
 
 export default routes('/tallora/task', tasks.crud, {
@@ -89,9 +95,10 @@ export default routes('/tallora/task', tasks.crud, {
   },
   'PUT /batch-complete': {
     body: list(id, 5000),
-    run: ({ user, body }) => {
-      for (const task of tasks.find(user, { id: body })) tasks.update(user, task.id, { status: taskStatus.done })
-      return true
+    prepare: async ({ user, body, part }) => {
+      const tick = ({ id }: { id: number }) => tasks.update(user, id, { status: taskStatus.done })
+      for (const step of stepsOver(user, body, tick)) await part(step)
+      return () => true
     },
   },
 })

@@ -1,11 +1,13 @@
 import { dropUploads, files } from '../files'
 import { useCode } from '../member/codes'
+import { forgetDevices, ownDevice } from '../member/devices'
 import { hashPassword } from '../member/passwords'
 import { endOtherSessions } from '../member/sessions'
 import { countFrom } from '../member/tries'
 import { aboutUser, code, mobile, newPassword, users, userWith } from '../member/users'
 import { kinds } from '../records'
 import { refuse } from '../refusal'
+import { forgetRoom } from '../room'
 import { routes } from '../routes'
 
 export default routes('/member/user', {
@@ -22,7 +24,9 @@ export default routes('/member/user', {
       const uploads = files.find(user).map(({ address }) => address)
       for (const kind of kinds.values()) kind.clear(user)
       endOtherSessions(house, user.id)
+      forgetDevices(house, user.id)
       users.remove(house, user.id)
+      forgetRoom(user)
       dropUploads(dataDir, uploads) // last: they don't come back if something before fails
       return true
     },
@@ -40,11 +44,12 @@ export default routes('/member/user', {
 
   'PUT /update-password': {
     body: { code, password: newPassword },
-    prepare: async ({ user, house, address, session, body }) => {
-      const succeeded = countFrom(house, address)
-      const password = await hashPassword(body.password)
+    prepare: async ({ user, house, address, device, settings, session, body }) => {
+      const own = ownDevice(house, device, user)
+      const succeeded = countFrom({ house, address, settings }, own)
+      const password = await hashPassword(address, body.password)
       return () => {
-        useCode(house, users.get(house, user.id).mobile, 'changePassword', body.code)
+        useCode(house, users.get(house, user.id).mobile, 'changePassword', body.code, own)
         succeeded()
         endOtherSessions(house, user.id, session)
         return !!users.update(house, user.id, { password, proven: true })
@@ -55,11 +60,12 @@ export default routes('/member/user', {
   'PUT /reset-password': {
     open: true,
     body: { mobile: mobile.required, code, password: newPassword },
-    prepare: async ({ user, house, address, session, body }) => {
-      const succeeded = countFrom(house, address)
-      const password = await hashPassword(body.password)
+    prepare: async ({ user, house, address, device, settings, session, body }) => {
+      const own = ownDevice(house, device, userWith(house, body.mobile))
+      const succeeded = countFrom({ house, address, settings }, own)
+      const password = await hashPassword(address, body.password)
       return () => {
-        useCode(house, body.mobile, 'resetPassword', body.code)
+        useCode(house, body.mobile, 'resetPassword', body.code, own)
         succeeded()
         const { id } = userWith(house, body.mobile) ?? refuse('验证码不正确')
         endOtherSessions(house, id, user?.id === id ? session : 0)

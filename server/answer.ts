@@ -1,0 +1,108 @@
+// From a request to its answer: who asks, what he may do, and how long others wait for it.
+import type { FastifyReply, FastifyRequest } from 'fastify'
+import type { Db } from './database'
+import { read } from './fields'
+import { receive } from './files'
+import { begin } from './long'
+import { deviceOf } from './member/devices'
+import { isOpen } from './member/sessions'
+import { houseId, ownerOf } from './owner'
+import { Refusal, refuse } from './refusal'
+import { known, once } from './repeats'
+import { withinRoom } from './room'
+import type { Route } from './routes'
+import type { Settings } from './settings'
+import { Turns } from './turns'
+
+const day = 86_400_000
+
+interface Server {
+  db: Db
+  dataDir: string
+  clock(): number
+  settings: Settings
+}
+
+export function answering({ db, dataDir, clock, settings }: Server) {
+  const turns = new Turns()
+
+  return async (name: string, route: Route, request: FastifyRequest, reply: FastifyReply) => {
+    const { signedIn, headers } = request
+    const house = ownerOf(houseId, db, clock(), headers['time-zone'])
+    const user = signedIn?.isAlive ? { ...house, id: signedIn.userId } : undefined
+    // a write that waited on a phone belongs to the day on which it was made
+    const madeAt = Number(headers['made-at'])
+    const isLate = madeAt < house.at && madeAt > house.at - 366 * day
+    const seen = headers['seen-version'] === undefined ? undefined : Number(headers['seen-version'])
+    const device = { id: String(headers['device-id'] ?? ''), at: house.at, seen }
+    const author = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
+    // what an open call answers may be a session, and that is never kept
+    const changeId = request.method === 'GET' || route.open ? '' : String(headers['change-id'] ?? '')
+    const address = networkOf(request.ip)
+    const who = user?.id ?? address
+
+    /** Does all or nothing, when it is this user's turn. What is answered is on the disk. */
+    async function commit<T>(work: () => T, id = changeId): Promise<T> {
+      const result = await turns.take(who, () =>
+        db.transaction(() => {
+          // he may have left while his request was on its way
+          if (user && signedIn && !isOpen(house, signedIn.session)) refuse('登录已过期，请重新登录', 401)
+          const repeatable = () => (user && id ? once(user, name, id, work) : work())
+          const isFree = !user || request.method === 'GET' || request.method === 'DELETE'
+          return keepingRefusal(isFree ? repeatable : () => withinRoom(user, settings.recordRoom, repeatable))
+        }),
+      )
+      await db.saved()
+      if (result instanceof Refusal) throw result
+      return result as T
+    }
+
+    let parts = 0
+    const callOf = () => ({
+      user: author!, // only signed-in users reach a closed route
+      house,
+      query: read(route.query ?? {}, { ...(request.query as object), ...(request.params as object) }, house.zone),
+      body: read(route.body ?? {}, parse(request.body), house.zone),
+      session: signedIn?.session ?? 0,
+      address,
+      device: deviceOf(request, reply),
+      dataDir,
+      settings,
+      upload: () => receive(request),
+      part: <T>(work: () => T) => commit(work, changeId && `${changeId} ${++parts}`),
+    })
+
+    const { prepare, run } = route
+    const repeated = prepare && user && changeId ? known(user, name, changeId) : undefined
+    const data = repeated
+      ? repeated.data
+      : await commit(run ? () => begin(run(callOf())) : await prepare(await turns.take(who, callOf)))
+    if (typeof data !== 'function') return { code: 0, msg: '', data: data ?? null }
+    reply.type('application/json; charset=utf-8')
+    return data((read: () => string) => turns.take(who, read))
+  }
+}
+
+/** What a refusal leaves written on purpose is committed, and the refusal thrown afterwards. */
+function keepingRefusal<T>(run: () => T) {
+  try {
+    return run()
+  } catch (error) {
+    if (error instanceof Refusal && error.keep) return error
+    throw error
+  }
+}
+
+/** Clients name the type of a body also where they send none. */
+function parse(body: unknown): unknown {
+  if (typeof body !== 'string') return body
+  try {
+    return body ? JSON.parse(body) : undefined
+  } catch {
+    refuse('请求的格式不对')
+  }
+}
+
+/** One phone has as many IPv6 addresses as it likes, all in one network. */
+const networkOf = (address: string) =>
+  address.includes('.') ? address : address.split('::')[0]!.split(':').slice(0, 4).join(':')

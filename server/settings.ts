@@ -1,0 +1,14 @@
+/** What whoever runs the server decides. */
+export interface Settings {
+  /** Where everything is kept; ':memory:' keeps nothing. */
+  dataDir: string
+  /** Addresses of web servers in front: only they are believed where a call comes from. */
+  proxy: string
+  /** How often an hour one address may try to get in, or open an account. */
+  tries: number
+  /** How many megabytes of files, and of records, each user has room for. */
+  fileRoom: number
+  recordRoom: number
+}
+
+export const usual: Settings = { dataDir: 'data', proxy: '', tries: 50, fileRoom: 1024, recordRoom: 100 }
