@@ -15,7 +15,7 @@ interface Server {
 /** A real server, of the build in `dist`. */
 export async function startServer(dataDir: string, { dist = process.env.DIST ?? 'dist', port = '0' } = {}) {
   const server = spawn(process.execPath, [`${dist}/server/main.js`], {
-    env: { ...process.env, HOST: '127.0.0.1', PORT: port, DATA_DIR: dataDir },
+    env: { ...process.env, HOST: '127.0.0.1', PORT: port, DATA_DIR: dataDir, TRIES: '1000' },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   process.once('exit', () => server.kill()) // should the test fail before it stops it

@@ -9,12 +9,13 @@ import { isOpen } from './member/sessions'
 import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
 import { known, once } from './repeats'
-import { withinRoom } from './room'
+import { versionOf, withinRoom } from './room'
 import type { Route } from './routes'
 import type { Settings } from './settings'
 import { Turns } from './turns'
 
 const day = 86_400_000
+const unchanged = Symbol('unchanged')
 
 interface Server {
   db: Db
@@ -25,6 +26,8 @@ interface Server {
 
 export function answering({ db, dataDir, clock, settings }: Server) {
   const turns = new Turns()
+  // another release may answer otherwise
+  const start = Date.now().toString(36)
 
   return async (name: string, route: Route, request: FastifyRequest, reply: FastifyReply) => {
     const { signedIn, headers } = request
@@ -65,21 +68,35 @@ export function answering({ db, dataDir, clock, settings }: Server) {
       body: read(route.body ?? {}, parse(request.body), house.zone),
       session: signedIn?.session ?? 0,
       address,
-      device: deviceOf(request, reply),
+      /** Only calls that ask for it give a new device its cookie. */
+      get device() {
+        return deviceOf(request, reply)
+      },
       dataDir,
       settings,
       upload: () => receive(request),
       part: <T>(work: () => T) => commit(work, changeId && `${changeId} ${++parts}`),
     })
 
-    const { prepare, run } = route
-    const repeated = prepare && user && changeId ? known(user, name, changeId) : undefined
-    const data = repeated
-      ? repeated.data
-      : await commit(run ? () => begin(run(callOf())) : await prepare(await turns.take(who, callOf)))
-    if (typeof data !== 'function') return { code: 0, msg: '', data: data ?? null }
-    reply.type('application/json; charset=utf-8')
-    return data((read: () => string) => turns.take(who, read))
+    const { prepare, run, reads } = route
+    if (run) {
+      let tag = ''
+      const data = await commit(() => {
+        if (reads && user) tag = `W/"${start}-${user.id}-${versionOf(user, reads)}"`
+        return tag && headers['if-none-match'] === tag ? unchanged : begin(run(callOf()))
+      })
+      // the browser keeps it, and asks each time whether it still holds: for this user alone
+      if (tag) reply.header('etag', tag).header('cache-control', 'private, no-cache')
+      return data === unchanged ? reply.code(304).send() : finish(data)
+    }
+    const repeated = user && changeId ? known(user, name, changeId) : undefined
+    return finish(repeated ? repeated.data : await commit(await prepare(await turns.take(who, callOf))))
+
+    function finish(data: unknown) {
+      if (typeof data !== 'function') return { code: 0, msg: '', data: data ?? null }
+      reply.type('application/json; charset=utf-8')
+      return data((read: () => string) => turns.take(who, read))
+    }
   }
 }
 

@@ -5,6 +5,7 @@ import multipart from '@fastify/multipart'
 import Fastify, { type FastifyError, type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { Envelope } from '#core/value'
 import { answering } from './answer'
+import { compressed } from './compress'
 import { Db } from './database'
 import { serveUploads } from './files'
 import { sessionOf } from './member/sessions'
@@ -62,6 +63,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
     api.decorateRequest('signedIn', undefined)
     api.setErrorHandler<FastifyError>((error, request, reply) => reply.code(200).send(explain(error, request)))
     api.addHook('onRequest', async (_request, reply) => void reply.header('server-time', clock()))
+    api.addHook('onSend', compressed)
     // bodies are parsed when it is their sender's turn
     api.removeContentTypeParser('application/json')
     api.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, body, done) => done(null, body))

@@ -174,7 +174,14 @@ export const record = <const S extends Shape>(shape: S) =>
 export const anything = (longest: number) =>
   new Field<unknown>(
     'JSON',
-    (value, _zone, label) => (JSON.stringify(value).length > longest ? refuse(`${label}太长`) : value),
+    (value, _zone, label) => {
+      try {
+        return JSON.stringify(value).length > longest ? refuse(`${label}太长`) : value
+      } catch (error) {
+        if (error instanceof RangeError) return undefined // thousands of brackets, one in another
+        throw error
+      }
+    },
     null,
   )
 

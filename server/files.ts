@@ -73,7 +73,10 @@ interface Arrival {
  * Takes a file onto the disk as it comes, under a name that nobody can guess; answers its address. `endingOf` tells from
  * its first bytes what it is.
  */
-export async function keepUpload({ user, dataDir, settings, ...call }: Arrival, endingOf: (start: Buffer) => string) {
+export async function keepUpload(
+  { user, dataDir, settings, upload, part }: Arrival,
+  endingOf: (start: Buffer) => string,
+) {
   const name = randomBytes(16).toString('hex')
   const path = join(dataDir, arriving, name)
   const most = settings.fileRoom * megabyte
@@ -84,7 +87,7 @@ export async function keepUpload({ user, dataDir, settings, ...call }: Arrival, 
   let size = 0
   const file = await open(path, 'as', 0o600)
   try {
-    for await (const chunk of call.upload()) {
+    for await (const chunk of upload()) {
       // what finds no room is read to its end all the same, or the sender wouldn't hear why
       if (expected() > left) continue
       size += chunk.length
@@ -94,7 +97,7 @@ export async function keepUpload({ user, dataDir, settings, ...call }: Arrival, 
     }
     if (expected() > left) full()
     const fileName = `${name}.${endingOf(start)}`
-    const address = await call.part(() => {
+    const address = await part(() => {
       if (kept(user) + size > most) full()
       renameSync(path, join(dataDir, uploads, fileName))
       files.create(user, { address: `/api${uploadsAddress}${fileName}`, size })

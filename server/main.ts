@@ -22,6 +22,7 @@ const troubles: Record<string, string> = {
   ERR_SOCKET_BAD_PORT: `PORT 应是 0 到 65535 的数字，现在是 ${PORT}。`,
 }
 const damaged = `数据库 ${dataDir}/tallora.db 已损坏：请用最近的备份恢复 DATA_DIR。`
+const notAnAddress = `PROXY 应是前置网页服务器的地址，现在是 ${proxy}。`
 const unwritable = `数据文件夹 ${dataDir} 无法写入：请检查 DATA_DIR。`
 
 try {
@@ -46,7 +47,8 @@ try {
   const code = error instanceof Error && 'code' in error ? String(error.code) : ''
   const isFolder = /^(SQLITE_(CANTOPEN|READONLY|PERM)|EROFS|ENOTDIR|EEXIST|ENOSPC|EPERM)/.test(code)
   const isDamaged = /^SQLITE_(CORRUPT|NOTADB)/.test(code)
-  const trouble = troubles[code] ?? (isFolder ? unwritable : isDamaged && damaged)
+  const isProxy = error instanceof TypeError && /^invalid (IP|range)/.test(error.message)
+  const trouble = troubles[code] ?? ((isFolder && unwritable) || (isDamaged && damaged) || (isProxy && notAnAddress))
   if (!trouble) throw error
   console.error(trouble)
   process.exit(1)

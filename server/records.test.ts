@@ -1,10 +1,12 @@
+import { gunzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
+import type { Session } from '#core/session'
 import { Db, sql } from './database'
 import { dateTime, day, flag, id, list, number, oneOf, record, text, whole, words } from './fields'
 import { ownerOf } from './owner'
-import { kinds, type Row, records, restore, trash } from './records'
+import { kinds, Records, type Row, records, restore, trash } from './records'
 import { routes } from './routes'
-import { startServer } from './testing'
+import { callerOf, startServer } from './testing'
 
 const seen: string[] = []
 const fields = {
@@ -45,6 +47,8 @@ const modules = [
 const { app, call, person } = await startServer({ modules: [...modules, (await import('./modules/auth')).default] })
 const ann = await person()
 const bob = await person()
+const registered = async (i: number) =>
+  (await call<Session>('POST /member/auth/register', { mobile: `1370000000${i}`, password: '1234' })).data.accessToken
 
 test('a record is made, read, changed in part, and only what is declared is taken', async () => {
   const sent = {
@@ -134,6 +138,10 @@ test('a write that comes again under its id counts once; a refusal may be tried 
   expect([copy, await send()]).toEqual([made, made])
   expect((await bob('POST /toy/create', { title: '一' }, id)).data).not.toBe(made.data)
   expect((await ann<[]>('GET /toy/list?title=一')).data).toHaveLength(1)
+  // by its id alone, not by what it says; and another call under the id is a write of its own
+  expect((await ann('POST /toy/create', { title: '二' }, id)).data).toBe(made.data)
+  expect((await ann(`DELETE /toy/delete?id=${made.data}`, undefined, id)).code).toBe(0)
+  expect((await ann<[]>('GET /toy/list?title=一')).data).toHaveLength(0)
 })
 
 test('what is deleted waits in the trash with its parts, and comes back whole', async () => {
@@ -163,6 +171,55 @@ test("a field declared today stands beside yesterday's records", () => {
   expect(toys.get(user, 1)).toMatchObject({ title: '旧', price: 0, isPinned: false, due: null, parts: [] })
   expect(toys.update(user, 1, { isPinned: true }).isPinned).toBe(true)
   expect(toys.first(user)?.isPinned).toBe(true)
+})
+
+test('steps bring an older database to the form of today, each once', () => {
+  const db = new Db(':memory:')
+  db.run(sql`CREATE TABLE badge (id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER, code TEXT, cost INTEGER)`)
+  db.run(sql`CREATE INDEX "badge code" ON badge (owner, "code")`)
+  for (const cost of [1, 2, 3])
+    db.run(sql`INSERT INTO badge (owner, code, cost) VALUES (5, ${cost > 1 ? 'a' : 'b'}, ${cost})`)
+  const badges = (steps: ((db: Db) => void)[]) =>
+    new Records('badge', { code: text(5), price: whole }, { unique: ['code'], steps })
+  const rename = (db: Db) => db.run(sql`UPDATE badge SET price = cost`)
+  const merge = (db: Db) =>
+    db.run(sql`DELETE FROM badge WHERE id NOT IN (SELECT max(id) FROM badge GROUP BY owner, code)`)
+  const user = ownerOf(5, db, 0)
+  expect(() => badges([rename]).prepare(db)).toThrow('UNIQUE')
+  const kind = badges([() => expect.unreachable('it was done before'), merge])
+  kind.prepare(db)
+  expect(kind.find(user)).toMatchObject([
+    { code: 'a', price: 3 },
+    { code: 'b', price: 1 },
+  ])
+  expect(() => kind.create(user, { code: 'a' })).toThrow('UNIQUE')
+})
+
+test('an unchanged list is not sent again, and never to another user; long answers are compressed', async () => {
+  const [cat, dan] = await Promise.all([registered(1), registered(2)])
+  const ask = (token: string, url: string, tag = '') => {
+    const headers = { authorization: `Bearer ${token}`, 'if-none-match': tag, 'accept-encoding': 'gzip, br' }
+    return app.inject({ url: `/api${url}`, headers })
+  }
+  const write = callerOf(app, cat)
+  const { data: toyId } = await write('POST /toy/create', { title: '猫' })
+  const first = await ask(cat, '/toy/list')
+  expect(first.headers['cache-control']).toBe('private, no-cache')
+  const tag = String(first.headers.etag)
+  const statuses = async () => [
+    (await ask(cat, '/toy/list', tag)).statusCode,
+    (await ask(dan, '/toy/list', tag)).statusCode,
+  ]
+  expect(await statuses()).toEqual([304, 200])
+  expect((await write('POST /wheel/create', { toyId })).code).toBe(0)
+  expect(await statuses()).toEqual([304, 200])
+
+  for (let i = 0; i < 500; i++) await write('POST /toy/create', { title: `${i}` })
+  expect(await statuses()).toEqual([200, 200])
+  const long = await ask(cat, '/toy/list')
+  expect(long.headers['content-encoding']).toBe('gzip')
+  expect(long.rawPayload.length).toBeLessThan(10_000)
+  expect(JSON.parse(gunzipSync(long.rawPayload).toString()).data).toHaveLength(501)
 })
 
 test('errors of the wire are answered like any other refusal', async () => {

@@ -67,6 +67,8 @@ const join = (pieces: Sql[], by: string) =>
     pieces.map(piece => piece.text).join(by),
     pieces.flatMap(piece => piece.values),
   )
+/** Records that are read at once of a long list; some hold long texts. */
+const few = 25
 /** LIKE reads % and _ as wildcards; here they are what the user typed. */
 const containing = (word: string) => `%${word.replace(/[\\%_]/g, '\\$&')}%`
 
@@ -172,19 +174,17 @@ export class Records<S extends Shape> {
     return this.find(owner, where, { order: sql`id DESC`, limit: 1 })[0]
   }
 
-  /**
-   * What `find` finds, one after another and each as it is when its turn comes: an answer that may be long is read while
-   * it is sent.
-   */
-  *each(owner: Owner, where: Sql | Match<S> = {}, { order = this.options.order } = {}): Generator<Row<S>> {
-    const matching = sql`FROM ${this.table} WHERE ${this.conditions(owner, where)}`
-    const found = owner.db.all<{ id: number }>(sql`SELECT id ${matching} ORDER BY ${order ?? sql`id DESC`}`)
+  /** What `find` finds, read a few at a time and each as it is then: so a long answer is read while it is sent. */
+  *each(
+    owner: Owner,
+    where: Sql | Match<S> = {},
+    { order = this.options.order ?? sql`id DESC` } = {},
+  ): Generator<Row<S>> {
+    const matching = this.conditions(owner, where)
+    const found = owner.db.all<{ id: number }>(sql`SELECT id FROM ${this.table} WHERE ${matching} ORDER BY ${order}`)
     const ids = found.map(({ id }) => id)
-    const one = sql`SELECT id, ${this.names} ${matching} AND id = `
-    for (const id of ids) {
-      const stored = owner.db.get<Fields>(sql`${one}${id}`)
-      if (stored) yield this.decode(stored)
-    }
+    for (let i = 0; i < ids.length; i += few)
+      yield* this.find(owner, sql`${matching} AND id IN ${ids.slice(i, i + few)}`, { order })
   }
 
   count(owner: Owner, where: Sql | Match<S> = {}) {
@@ -384,13 +384,15 @@ export class Records<S extends Shape> {
 
   /** The calls that most kinds answer. */
   get crud(): Routes {
+    const reads = [this.kind]
     const detail = {
+      reads,
       query: { id },
       run: ({ user, query }: { user: Owner; query: { id: number } }) => this.known(user, query.id),
     }
     return routes('', {
-      'GET /list': { query: this.asked, run: ({ user, query }) => this.list(user, query) },
-      'GET /page': { query: this.asked, run: ({ user, query }) => this.page(user, query) },
+      'GET /list': { reads, query: this.asked, run: ({ user, query }) => this.list(user, query) },
+      'GET /page': { reads, query: this.asked, run: ({ user, query }) => this.page(user, query) },
       'GET /detail': detail,
       'GET /get': detail,
       'POST /create': { body: this.sent, run: ({ user, body }) => this.create(user, body) },

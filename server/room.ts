@@ -49,5 +49,11 @@ export function withinRoom<T>(owner: Owner, megabytes: number, write: () => T): 
   return result
 }
 
+/** Rises with each write to one of these kinds. */
+export const versionOf = ({ db, id }: Owner, kinds: readonly string[]) =>
+  db.get<{ version: number }>(
+    sql`SELECT total(version) AS version FROM room WHERE owner = ${id} AND kind IN ${[...kinds]}`,
+  )!.version
+
 /** For someone who leaves. */
 export const forgetRoom = ({ db, id }: Owner) => db.run(sql`DELETE FROM room WHERE owner = ${id}`)

@@ -14,7 +14,7 @@ interface Call<Query, Body, Open> {
   session: number
   /** Where the call comes from: what one person can change at will isn't told apart. */
   address: string
-  /** The device that the call comes from, in calls about accounts. */
+  /** The device that the call comes from, for calls about accounts. */
   device: string
   /** The folder in which the server keeps everything. */
   dataDir: string
@@ -45,12 +45,18 @@ type Table<Query, Body, Open> = { [K in keyof Query]: { query?: Query[K] } } & {
     open?: boolean
     /** The longest body in bytes, where 256 KB don't do. */
     longest?: number
+    /** The kinds that the answer follows from, with nothing else: while they stay as they are, it isn't sent again. */
+    reads?: string[]
   } & Work<Call<At<Query, K>, Body[K], At<Open, K>>>
 }
 
-export type Route = { query?: Shape; body?: Shape | Field<unknown>; open?: boolean; longest?: number } & Work<
-  Call<Shape, Field<unknown>, false>
->
+export type Route = {
+  query?: Shape
+  body?: Shape | Field<unknown>
+  open?: boolean
+  longest?: number
+  reads?: string[]
+} & Work<Call<Shape, Field<unknown>, false>>
 /** By method and path: 'PUT /complete'. */
 export type Routes = ReadonlyMap<string, Route>
 

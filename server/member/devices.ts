@@ -11,7 +11,6 @@ const year = 31_536_000
 
 /** Tells devices apart by a cookie, which says nothing of who uses them. A new device gets its own. */
 export function deviceOf(request: FastifyRequest, reply: FastifyReply) {
-  if (!request.url.startsWith('/api/member/')) return ''
   let [, mark = ''] = request.headers.cookie?.match(/(?:^|; )device=([\w-]{43})(?:;|$)/) ?? []
   if (!mark) {
     mark = randomBytes(32).toString('base64url')

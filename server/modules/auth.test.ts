@@ -82,6 +82,36 @@ test('too many wrong passwords close the account for an hour, also when they com
   expect((await login('1234')).code).toBe(0)
 })
 
+test('strangers keep nobody out who has signed in on his device before', async () => {
+  const made = await app.inject({
+    method: 'POST',
+    url: '/api/member/auth/register',
+    payload: { mobile, password: '1234' },
+  })
+  const cookie = String(made.headers['set-cookie']).split(';')[0]!
+  const here = <T>(route: string, body: object) =>
+    call<T>(`POST /member/auth/${route}`, { mobile, ...body }, { cookie })
+  const code = await codeFor('smsLogin')
+  for (let i = 0; i < 10; i++) await login('wrong')
+  for (let i = 0; i < 5; i++) await smsLogin(wrong(code))
+  expect([(await login('1234')).code, (await smsLogin(code)).code]).toEqual([429, 400])
+  expect([(await here('login', { password: '1234' })).code, (await here('sms-login', { code })).code]).toEqual([0, 0])
+  // there, too, the tries end
+  for (let i = 0; i < 10; i++) await here('login', { password: 'wrong' })
+  expect((await here('login', { password: '1234' })).code).toBe(429)
+})
+
+test('one address opens fifty accounts an hour at most', async () => {
+  const register = (i: number) =>
+    call(
+      'POST /member/auth/register',
+      { mobile: String(17_000_000_000 + i), password: '1234' },
+      { 'x-forwarded-for': '9.9.9.9' },
+    )
+  const replies = await Promise.all(Array.from({ length: 52 }, (_, i) => register(i)))
+  expect(replies.filter(({ code }) => code === 429)).toHaveLength(2)
+})
+
 test('a code works once, for its number and scene, for five minutes and five tries, one a minute', async () => {
   await register()
   expect((await smsLogin(await codeFor('resetPassword'))).msg).toBe('验证码已失效，请重新获取')

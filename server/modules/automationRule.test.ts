@@ -59,6 +59,17 @@ test('a rule of which nothing can be done says why, and counts nothing', async (
   expect((await rulesOf(user)).filter(({ triggerCount }) => triggerCount)).toEqual([])
 })
 
+test('a rule has at most twenty actions; sent again, it does only what was left', async () => {
+  const user = await person()
+  const twenty = Array.from({ length: 20 }, (_, i) => createTask({ title: `${i}` }))
+  const { ruleId } = await ruleOf(user, 'task_created', ...twenty)
+  const run = () => user('POST /tallora/automation-rule/trigger', { ruleId }, { 'change-id': 'change_1' })
+  expect((await Promise.all([run(), run()])).map(({ code }) => code)).toEqual([0, 0])
+  expect(await listOf(user, 'title')).toHaveLength(20)
+  const body = { name: '规则', trigger: 'task_created', actions: JSON.stringify([...twenty, unknown]) }
+  expect((await user('POST /tallora/automation-rule/create', body)).msg).toBe('动作最多 20 项')
+})
+
 test('a rule runs for its owner alone, and while it is enabled', async () => {
   const [user, other] = [await person(), await person()]
   const { ruleId, run } = await ruleOf(user, 'task_created', createTask({ title: '归档' }))

@@ -31,6 +31,17 @@ test("ten points count on each of the user's days, and there is none to take fro
   expect((await add()).data).toMatchObject({ xp: 10, dailyXpEarned: 1 })
 })
 
+test('points go by the clock of the server, whatever day or place the device names', async () => {
+  const user = await person()
+  const add = (headers: Record<string, string>) => user('POST /tallora/user/experience/add', {}, headers)
+  for (let i = 1; i <= 30; i++) {
+    await add({ 'made-at': String(now - i * 86_400_000) })
+    await add({ 'time-zone': i % 2 ? 'Pacific/Kiritimati' : 'Pacific/Pago_Pago' })
+  }
+  const { data } = await user<{ xp: number }>('GET /tallora/user/experience')
+  expect(data.xp).toBeLessThanOrEqual(20) // today's, and those of the day that has begun elsewhere
+})
+
 test("the figures count the user's own records", async () => {
   const [user, other] = [await person(), await person()]
   const figures = async () => (await user('GET /tallora/user/stats')).data

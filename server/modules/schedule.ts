@@ -23,5 +23,5 @@ const courses = records(
 )
 
 export default routes('/tallora/schedule', courses.crud, {
-  'GET /week': { run: ({ user }) => courses.each(user) },
+  'GET /week': { reads: [courses.kind], run: ({ user }) => courses.each(user) },
 })

@@ -13,8 +13,12 @@ const about = ({ id, dataType, dataTitle, createTime }: ReturnType<typeof trash.
 
 export default routes('/tallora/trash', {
   'GET ': {
+    reads: [trash.kind],
     query: trash.asked,
-    run: ({ user, query }) => trash.find(user, query.dataType ? { dataType: Number(query.dataType) } : {}).map(about),
+    run: function* ({ user, query }) {
+      for (const entry of trash.each(user, query.dataType ? { dataType: Number(query.dataType) } : {}))
+        yield about(entry)
+    },
   },
   'GET /page': {
     query: trash.asked,

@@ -1,0 +1,128 @@
+// What one user may do to the others, and to what the server keeps: little.
+import { closeSync, mkdtempSync, openSync, readdirSync, rmSync, writeSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import type { Session } from '#core/session'
+import { createServer } from './app'
+import { callerOf, startServer } from './testing'
+import { Turns } from './turns'
+
+const dataDir = mkdtempSync(join(tmpdir(), 'attacks-'))
+afterAll(() => rmSync(dataDir, { recursive: true }))
+let now = Date.parse('2027-01-01T01:00:00Z')
+const { app, call, person } = await startServer({ dataDir, clock: () => now, recordRoom: 0.1, fileRoom: 0.1 })
+
+const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
+
+test('whoever had the least goes first, and others are heard between two pieces', async () => {
+  const turns = new Turns()
+  const done: string[] = []
+  const work = (who: string, ms: number) =>
+    turns.take(who, () => {
+      const end = performance.now() + ms
+      while (performance.now() < end);
+      done.push(who)
+    })
+  const heavy = Array.from({ length: 5 }, () => work('heavy', 10))
+  await pause(1)
+  await work('light', 0)
+  await Promise.all(heavy)
+  expect(done.indexOf('light')).toBeLessThan(4)
+  await expect(turns.take('x', () => Promise.reject(new Error('no')))).rejects.toThrow('no')
+  expect(await turns.take('x', () => 5)).toBe(5)
+})
+
+test('a long list is whole, and what is written meanwhile changes nothing of its form', async () => {
+  const { person } = await startServer()
+  const ann = await person()
+  const description = 'x'.repeat(1000)
+  const ids: number[] = []
+  for (let i = 0; i < 300; i++)
+    ids.push((await ann<number>('POST /tallora/task/create', { title: `${i}`, description })).data)
+  const [list] = await Promise.all([
+    ann<{ id: number }[]>('GET /tallora/task/list'),
+    ann(`DELETE /tallora/task/delete?id=${ids[0]}`),
+  ])
+  expect(list.data.map(({ id }) => id).filter(id => id !== ids[0])).toEqual(ids.slice(1).reverse())
+})
+
+test('a full room takes nothing more, until something is deleted', async () => {
+  const ann = await person()
+  const write = (i: number) =>
+    ann<number>('POST /tallora/memo/create', { content: 'x'.repeat(9000) }, { 'change-id': `change_${i}` })
+  const ids: number[] = []
+  let reply = await write(0)
+  for (let i = 1; reply.code === 0; i++) {
+    ids.push(reply.data)
+    reply = await write(i)
+  }
+  expect(ids.length).toBeGreaterThan(5)
+  expect(reply.msg).toBe('你的记录已占满 0.1 MB，请先删除一些，并清空回收站')
+  expect((await ann(`PUT /tallora/memo/update`, { id: ids[0], content: '短' })).code).toBe(0)
+  expect((await write(50)).code).toBe(0)
+  expect((await write(51)).code).toBe(400)
+  for (const id of ids) expect((await ann(`DELETE /tallora/memo/delete?id=${id}`)).code).toBe(0)
+  expect((await write(52)).code).toBe(400) // they wait in the trash
+  const { data: trash } = await ann<{ id: number }[]>('GET /tallora/trash')
+  expect(
+    (
+      await ann(
+        'DELETE /tallora/trash/batch',
+        trash.map(({ id }) => id),
+      )
+    ).code,
+  ).toBe(0)
+  expect((await write(53)).code).toBe(0)
+})
+
+test('files have a room of their own; nothing stays of what found no place', async () => {
+  const ann = await person()
+  const form = Buffer.from(
+    `--x\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\n\x89PNG\r\n\x1a\n${'x'.repeat(40_000)}\r\n--x--\r\n`,
+    'latin1',
+  )
+  const send = () => ann('POST /infra/file/upload', form, { 'content-type': 'multipart/form-data; boundary=x' })
+  const replies = await Promise.all([send(), send(), send(), send()])
+  expect(replies.filter(({ code }) => code === 0)).toHaveLength(2)
+  expect((await send()).msg).toBe('你的图片和录音已占满 0.1 MB')
+  expect(readdirSync(join(dataDir, 'uploads'))).toHaveLength(2)
+  expect(readdirSync(join(dataDir, 'arriving'))).toEqual([])
+})
+
+test('a write that was on its way when its user signed out is refused', async () => {
+  const { data } = await call<Session>('POST /member/auth/register', { mobile: '13900000001', password: '1234' })
+  const user = callerOf(app, data.accessToken)
+  const rest = { signal: undefined as (() => void) | undefined }
+  const body = new ReadableStream<Uint8Array>({
+    async start(stream) {
+      stream.enqueue(Buffer.from('{"title":'))
+      await new Promise<void>(done => (rest.signal = done))
+      stream.enqueue(Buffer.from('"迟"}'))
+      stream.close()
+    },
+  })
+  const address = await app.listen({ port: 0 })
+  const late = fetch(`${address}/api/tallora/memo/create`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${data.accessToken}`, 'content-type': 'application/json' },
+    body,
+    duplex: 'half',
+  } as RequestInit)
+  await pause(100)
+  now += 3 * 3_600_000 // the access token has run out, and signs out all the same
+  expect((await user('POST /member/auth/logout')).data).toBe(true)
+  rest.signal?.()
+  expect(await (await late).json()).toMatchObject({ code: 401 })
+  expect((await call(`POST /member/auth/refresh-token?refreshToken=${data.refreshToken}`)).code).toBe(401)
+})
+
+test('a damaged database is found at the start', async () => {
+  const folder = join(dataDir, 'damaged')
+  const app = await createServer({ dataDir: folder })
+  await app.close()
+  const file = openSync(join(folder, 'tallora.db'), 'r+')
+  writeSync(file, Buffer.alloc(4096, 7), 0, 4096, 5 * 4096)
+  closeSync(file)
+  await expect(createServer({ dataDir: folder })).rejects.toMatchObject({ code: expect.stringMatching(/^SQLITE_/) })
+})
