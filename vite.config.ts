@@ -62,6 +62,27 @@ const themedControls: Plugin = {
     /\/vant\/.*\.css/.test(id) ? code.replace(':root,:host', ':root,:host,.themed') : undefined,
 }
 
+/** Whoever is signed in starts on the first tab: it is on its way before the app's first script has come. */
+const preloadHome: Plugin = {
+  name: 'preload-home',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(_html, { bundle = {} }) {
+      const files = Object.keys(bundle).filter(name => /^assets\/home-[\w-]+\.(js|css)$/.test(name))
+      const children = `if (localStorage.token) for (const file of ${JSON.stringify(files)}) {
+  const link = document.createElement('link')
+  link.rel = file.endsWith('js') ? 'modulepreload' : 'preload'
+  if (link.rel === 'preload') link.as = 'style'
+  link.crossOrigin = ''
+  link.href = '/' + file
+  document.head.append(link)
+}`
+      return [{ tag: 'script', children, injectTo: 'head' }]
+    },
+  },
+}
+
 /** The service worker, with the list of all files that the app needs to open without a network. */
 const worker: Plugin = {
   name: 'worker',
@@ -120,6 +141,7 @@ export default defineConfig(({ isSsrBuild }) => ({
     }),
     iconFont,
     themedControls,
+    preloadHome,
     precompress,
     worker,
     api,
@@ -130,12 +152,18 @@ export default defineConfig(({ isSsrBuild }) => ({
     ? { outDir: `${dist}/server`, target: 'node20' }
     : {
         outDir: `${dist}/app`,
+        // names apart from contents: who changes one word renames one file
+        chunkImportMap: true,
         rolldownOptions: {
+          // stores are found by their kind's name, whoever else imports them
+          checks: { ineffectiveDynamicImport: false, bundlerTimings: false },
           output: {
             codeSplitting: {
               groups: [
                 // one chunk for all that the first page needs, whichever other pages share it
                 { name: 'start', tags: ['$initial'] },
+                // one for the first tab with all that stands behind it, what waits on the device included
+                { name: 'home', test: /pages\/index\/schedule\.vue|marlo\/(startup|platform)\// },
                 // one for the parts of Vant that many pages use; without it every page asks for a dozen tiny files
                 { name: 'ui', test: /node_modules\/@?vant\//, minShareCount: 20 },
               ],

@@ -32,14 +32,21 @@ function safeArea() {
   return { top, right, bottom, left }
 }
 
+let zone = { shift: Number.NaN, name: '' }
+/** The user's own: "Asia/Shanghai". To ask for its name takes a slow phone 30 ms: once, until he travels. */
+export function timeZone() {
+  const shift = new Date().getTimezoneOffset()
+  if (shift !== zone.shift) zone = { shift, name: Intl.DateTimeFormat().resolvedOptions().timeZone }
+  return zone.name
+}
+
 let edges: { at: string; safeArea: DeviceInfo['safeArea'] } | undefined
 
 export function deviceInfo(): DeviceInfo {
-  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   if (!inBrowser) {
     const nothing = { top: 0, right: 0, bottom: 0, left: 0 }
     const screen = { statusBarHeight: 0, safeArea: nothing, windowWidth: 390, windowHeight: 844, pixelRatio: 1 }
-    return { platform: 'other', language: 'zh-CN', timeZone, ...screen }
+    return { platform: 'other', language: 'zh-CN', timeZone: timeZone(), ...screen }
   }
   const at = `${innerWidth} ${innerHeight}` // the edges change only when the device is turned
   if (edges?.at !== at) edges = { at, safeArea: safeArea() }
@@ -50,7 +57,7 @@ export function deviceInfo(): DeviceInfo {
     windowWidth: document.getElementById('app')?.clientWidth || innerWidth,
     windowHeight: innerHeight,
     language: navigator.language,
-    timeZone,
+    timeZone: timeZone(),
     pixelRatio: devicePixelRatio,
   }
 }

@@ -12,6 +12,7 @@ export function useGestures(page: Page, view: Readonly<ShallowRef<HTMLElement | 
 
   function scrolledByUser({ timeStamp }: Event) {
     lastScrolled = timeStamp
+    if (page.bottomReached.isEmpty()) return // to measure the page takes time
     const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = view.value ?? {}
     const isNear = scrollHeight - scrollTop - clientHeight < 50
     if (isNear && !isAtBottom) page.bottomReached.call()

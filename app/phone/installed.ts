@@ -9,10 +9,12 @@ export function keepForOffline() {
 /** Whether the server has a newer release than the one that runs; undefined when it doesn't answer. */
 export async function hasNewRelease() {
   try {
-    // names all files of its release; the first script's name changes with anything in the app
-    const worker = await fetch('/sw.js', { cache: 'no-store', signal: AbortSignal.timeout(5000) })
-    const script = document.querySelector('script[type=module][src]')?.getAttribute('src') ?? ''
-    return worker.ok ? !(await worker.text()).includes(script) : undefined
+    const start = await fetch('/', { cache: 'no-store', signal: AbortSignal.timeout(5000) })
+    if (!start.ok) return undefined
+    // the start page names all files of its release
+    const page = await start.text()
+    const scripts = [...document.querySelectorAll('script[type=importmap], script[type=module]')]
+    return !scripts.every(script => page.includes(script.getAttribute('src') ?? script.textContent))
   } catch {
     return undefined
   }

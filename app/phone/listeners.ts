@@ -10,6 +10,7 @@ export function listeners<Values extends unknown[]>() {
         joined.delete(one)
       }
     },
+    isEmpty: () => joined.size === 0,
     call: (...values: Values) =>
       [...joined].map(({ fn }) => {
         try {

@@ -5,17 +5,23 @@ function scrollerOf(element: Element) {
   return box
 }
 
-/** Calls `fn` as long as the element is less than two screens away, once a frame; answers how to stop. */
+/**
+ * Calls `fn` as long as the element is less than two screens away and what stands before it grows by that, once a frame;
+ * answers how to stop.
+ */
 export function whileNear(element: Element, fn: () => unknown) {
-  const observer = new IntersectionObserver(
-    async ([entry]) => {
-      if (!entry?.isIntersecting) return
-      await fn()
-      observer.unobserve(element) // an observer tells only of changes, and it may still be near
-      observer.observe(element)
-    },
-    { root: scrollerOf(element), rootMargin: '200% 0px' },
-  )
-  observer.observe(element)
-  return () => observer.disconnect()
+  const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && fn(), {
+    root: scrollerOf(element),
+    rootMargin: '200% 0px',
+  })
+  // an observer tells only of changes, and the element may still be near
+  const growth = new ResizeObserver(() => {
+    observer.unobserve(element)
+    observer.observe(element)
+  })
+  if (element.parentElement) growth.observe(element.parentElement)
+  return () => {
+    observer.disconnect()
+    growth.disconnect()
+  }
 }

@@ -24,7 +24,7 @@ interface Options {
 export async function checkSession({ verifyWithServer = false }: Options = {}) {
   if (!storedToken() || isGuest()) return clearSession()
   const expiry = expiryState()
-  if (verifyWithServer || expiry !== 'fresh') await soon(hearServer(verifyWithServer || expiry === 'unknown'))
+  if (verifyWithServer || expiry !== 'fresh') await hearServer(verifyWithServer || expiry === 'unknown')
   const isSignedIn = storedToken() !== ''
   useUserStore().isLogin = isSignedIn
   return isSignedIn
@@ -52,15 +52,6 @@ async function askForUser() {
   else if (token === storedToken()) clearSession()
 }
 
-const patience = 3000
-let silentUntil = 0
-/** Waits, but not for long; and after a silence not at all for a while: in a tunnel, pages open all the same. */
-async function soon(answer: Promise<void>) {
-  if (Date.now() < silentUntil) return
-  const silence = new Promise<true>(resolve => setTimeout(resolve, patience, true))
-  if (await Promise.race([answer, silence])) silentUntil = Date.now() + 30_000
-}
-
 /** Ends the session; answers false, as every check that ends here does. */
 export function clearSession() {
   useUserStore().setToken()
@@ -72,9 +63,8 @@ export async function redirectToLogin() {
 }
 
 export async function enterApp() {
-  const isSignedIn = await checkSession({ verifyWithServer: true })
-  if (!isSignedIn) await redirectToLogin()
-  else if (currentRoute() !== homeTabRoute) await switchTab(homeTabRoute)
+  const isSignedIn = await requireLogin({ verifyWithServer: true })
+  if (isSignedIn && currentRoute() !== homeTabRoute) await switchTab(homeTabRoute)
   return isSignedIn
 }
 
@@ -85,8 +75,12 @@ export function followSession() {
   if (isLogin !== (storedToken() !== '')) void enterApp()
 }
 
+/** A stored session lets its user in at once. Should the server end it, the login page takes the place of what is open. */
 export async function requireLogin(options: Options = {}) {
-  const isSignedIn = await checkSession(options)
-  if (!isSignedIn) await redirectToLogin()
-  return isSignedIn
+  const isStored = storedToken() !== '' && !isGuest()
+  const verdict = checkSession(options).then(async isSignedIn => {
+    if (!isSignedIn) await redirectToLogin()
+    return isSignedIn
+  })
+  return isStored || verdict
 }

@@ -6,7 +6,7 @@ import type { Fields, Id } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
 import { lastUser } from '@/marlo/session/session'
-import { deviceInfo } from '@/phone/device'
+import { timeZone } from '@/phone/device'
 import { storage } from '@/phone/storage'
 import { serverNow } from './clock'
 import { getDeviceId } from './device-id'
@@ -67,7 +67,7 @@ export function build(change: Change & Partial<QueuedChange>): QueuedChange {
     id: newId('change_'),
     userId: lastUser() ?? null,
     timestamp: lastTime,
-    timeZone: deviceInfo().timeZone,
+    timeZone: timeZone(),
     deviceId: getDeviceId(),
     status: 'pending',
     attempts: 0,

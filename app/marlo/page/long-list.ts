@@ -6,16 +6,17 @@ import { computed, ref } from 'vue'
  *
  *   const { rows, more } = useLongList(() => store.memoList)
  */
-export function useLongList<Item>(items: () => readonly Item[], step = 12) {
-  const count = ref(step)
+export function useLongList<Item>(items: () => readonly Item[]) {
+  const first = 12 // a screen of them
+  const count = ref(first)
   return {
     rows: computed(() => items().slice(0, count.value)),
     more() {
-      if (count.value < items().length) count.value += step
+      if (count.value < items().length) count.value += 2 // no frame is late for them, and a thumb is no faster
     },
     /** For another list than before. */
     restart() {
-      count.value = step
+      count.value = first
     },
   }
 }

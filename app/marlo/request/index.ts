@@ -6,7 +6,7 @@ import { env } from '@/marlo/config'
 import { newId } from '@/marlo/helper/ids'
 import { hearServerTime } from '@/marlo/offline/clock'
 import { getDeviceId } from '@/marlo/offline/device-id'
-import { deviceInfo } from '@/phone/device'
+import { timeZone } from '@/phone/device'
 import { dialog, loading, toast } from '@/phone/feedback'
 import { networkType } from '@/phone/network'
 import { app } from './app'
@@ -128,7 +128,7 @@ async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<
       terminal: env.terminal,
       Accept: '*/*',
       'tenant-id': env.tenantId,
-      'time-zone': deviceInfo().timeZone,
+      'time-zone': timeZone(),
       'device-id': getDeviceId(),
       ...config.options?.headers,
     },
