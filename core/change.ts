@@ -82,7 +82,7 @@ export const verdict = {
   gone: 410,
   /** A text for a record that is in no trash either: it has to become a record of its own. */
   homeless: 412,
-  /** A deletion that didn't know of a text: the record stays. */
+  /** A deletion that didn't know of a text, or a second check-in on one day: nothing is done, the device reads anew. */
   unread: 409,
 } as const
 

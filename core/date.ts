@@ -24,7 +24,7 @@ const isDay = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text)
 const beginsWithTime = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(:\d\d)?/
 
 /** A point in time. Texts are read in these two forms alone, which every browser understands alike. */
-function toDate(value: unknown): Date {
+export function toDate(value: unknown): Date {
   if (value instanceof Date || typeof value === 'number') return new Date(value)
   const text = textOf(value)
   if (isDay(text)) return new Date(`${text}T00:00`)
@@ -106,7 +106,7 @@ export const addMinutes = (time: DateTime | Time, count: number): DateTime =>
   new Date(clock(time) + count * 60_000).toISOString().slice(0, 19)
 
 /** The same month and day in another year; 29 February is kept on the 28th where there is none. */
-function inYear(day: Day, year: number): Day {
+export function inYear(day: Day, year: number): Day {
   const [, month = 1, date = 1] = day.split('-').map(Number)
   const lastOfMonth = new Date(Date.UTC(year, month, 0)).getUTCDate()
   return `${year}-${twoDigits(month)}-${twoDigits(Math.min(date, lastOfMonth))}`

@@ -1,4 +1,4 @@
-import { type DateTime, type Day, toDateString, toDateTimeString } from './date'
+import { addDays, type DateTime, type Day, daysBetween, toDateString, toDateTimeString } from './date'
 import { limitTexts, usualTexts } from './limits'
 import {
   cleaned,
@@ -51,10 +51,28 @@ export const goalCategoryColors = {
   other: '#6366F1',
 } as const
 
+export const goalColors = [
+  '#10B981',
+  '#3B82F6',
+  '#8B5CF6',
+  '#EC4899',
+  '#F59E0B',
+  '#EF4444',
+  '#06B6D4',
+  '#6366F1',
+] as const
+
+export const goalStatus = { active: 0, completed: 1 } as const
+
 export const goalProgress = (current: number, target: number) => Math.min(100, percentOf(current, target))
 
 const targetOf = (goal: Draft<Goal>) => toNumber(goal.targetValue ?? goal.targetCount ?? goal.target)
 const currentOf = (goal: Draft<Goal>) => toNumber(goal.currentValue ?? goal.currentCount ?? goal.current)
+
+const daysOf = (value: unknown) => {
+  const days = Array.isArray(value) ? value : parseList(value)
+  return days.map(toDateString).filter(day => day !== '')
+}
 
 export const goalTexts = limitTexts('goal', { title: usualTexts.title, description: { name: '描述', longest: 1000 } })
 
@@ -63,7 +81,6 @@ export function normalizeGoal(value?: unknown): Goal {
   const target = targetOf(record)
   const current = currentOf(record)
   const category = textOf(record.category) || 'other'
-  const checkins = Array.isArray(record.checkinRecords) ? record.checkinRecords : parseList(record.checkinRecords)
   return cleaned(record, {
     id: idOf(record.id),
     title: textOf(record.title),
@@ -82,14 +99,13 @@ export function normalizeGoal(value?: unknown): Goal {
     category,
     color: textOf(record.color) || (lookUp(goalCategoryColors, category) ?? goalCategoryColors.other),
     icon: textOf(record.icon) || 'target',
-    checkinRecords: checkins.map(toDateString).filter(day => day !== ''),
+    checkinRecords: daysOf(record.checkinRecords),
     progress: toNumber(record.progress ?? goalProgress(current, target)),
     sortOrder: toNumber(record.sortOrder),
     createTime: toDateTimeString(record.createTime),
   })
 }
 
-/** Colour, check-in days and progress are the server's and don't travel. */
 export function buildGoalPayload(goal: Draft<Goal>) {
   return {
     ...idField(goal),
@@ -97,13 +113,40 @@ export function buildGoalPayload(goal: Draft<Goal>) {
     description: textOf(goal.description),
     targetValue: targetOf(goal),
     currentValue: currentOf(goal),
+    checkinRecords: daysOf(goal.checkinRecords),
     unit: textOf(goal.unit) || '次',
     startDate: toDateString(goal.startDate),
     endDate: toDateString(goal.endDate),
     status: toNumber(goal.status),
     checkinType: toNumber(goal.checkinType ?? 1, 1),
     category: textOf(goal.category) || 'other',
+    color: textOf(goal.color),
     icon: textOf(goal.icon) || 'target',
     sortOrder: toNumber(goal.sortOrder),
   }
 }
+
+type Ticks = Pick<Goal, 'currentValue' | 'checkinRecords'>
+
+export const isCheckedIn = ({ checkinRecords }: Pick<Goal, 'checkinRecords'>, day: Day) => checkinRecords.includes(day)
+
+/** One more, for a day that has none yet. A day without a network may come late. */
+export const checkInOn = ({ currentValue, checkinRecords }: Ticks, day: Day): Ticks =>
+  checkinRecords.includes(day)
+    ? { currentValue, checkinRecords }
+    : { currentValue: currentValue + 1, checkinRecords: [...checkinRecords, day].sort() }
+
+/** Days in a row up to today; 0 as long as today has no check-in. */
+export function checkInStreak(goal: Pick<Goal, 'checkinRecords'>, today: Day) {
+  let days = 0
+  while (isCheckedIn(goal, addDays(today, -days))) days++
+  return days
+}
+
+export const remainingDays = ({ endDate }: Pick<Goal, 'endDate'>, today: Day) =>
+  Math.max(0, daysBetween(today, endDate) || 0)
+
+const counted = ['currentValue', 'currentCount', 'current', 'progress', 'checkinRecords', 'status']
+/** What an edit may write: the rest follows from check-ins, and other devices make them too. */
+export const withoutCheckIns = <G extends Draft<Goal>>(goal: G) =>
+  Object.fromEntries(Object.entries(goal).filter(([name]) => !counted.includes(name))) as G

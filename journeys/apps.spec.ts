@@ -25,7 +25,7 @@ test('an app that was moved and one that was hidden stay so after a restart', as
 
   await button(page, /课程表/).click()
   await seeToast(page, '功能暂未开放')
-  await button(page, '纪念日').click()
+  await button(page, '纪念日').first().click()
   await expect(page).toHaveURL(/countdown\/list$/)
 })
 

@@ -262,7 +262,7 @@ export class Records<S extends Shape> {
   }
 
   /** Devices are told when a record is gone: they keep a copy. */
-  private known(owner: Owner, id: number) {
+  known(owner: Owner, id: number) {
     return this.first(owner, sql`id = ${id}`) ?? refuse(missing, verdict.gone)
   }
 

@@ -1,0 +1,67 @@
+import { defineStore } from 'pinia'
+import { computed } from 'vue'
+import { toDateString } from '#core/date'
+import { buildGoalPayload, checkInOn, type Goal, goalStatus, normalizeGoal, withoutCheckIns } from '#core/goal'
+import { type Draft, type Id, isOk, isRecord, percentOf } from '#core/value'
+import { GoalApi } from '@/marlo/api/tallora/goal'
+import { offlineRecords } from '@/marlo/offline/records'
+
+export const useGoalStore = defineStore('goal', () => {
+  const goals = offlineRecords<Goal>({
+    dataType: 'goal',
+    calls: {
+      list: GoalApi.getGoalList,
+      detail: GoalApi.getGoalDetail,
+      create: GoalApi.createGoal,
+      async update(data, options) {
+        if (!data.checkIn) return GoalApi.updateGoal(data, options)
+        const reply = await GoalApi.checkIn(data.id, data.remark, options)
+        // it may have reached its target by this
+        if (isOk(reply) && isRecord(reply.data)) goals.learn(reply.data)
+        return reply
+      },
+      delete: GoalApi.deleteGoal,
+    },
+    payload: buildGoalPayload,
+    normalize: normalizeGoal,
+    names: [
+      ['targetValue', 'targetCount', 'target', 'progress'],
+      ['currentValue', 'currentCount', 'current', 'progress'],
+    ],
+    apply: (goal, { createdAt = '' }) => ({
+      ...goal,
+      ...checkInOn(normalizeGoal(goal), toDateString(new Date(createdAt))),
+    }),
+  })
+  const goalList = goals.list
+
+  const activeGoals = computed(() => goalList.value.filter(({ status }) => status === goalStatus.active))
+  const completionRate = computed(() => {
+    const completed = goalList.value.filter(({ status }) => status === goalStatus.completed)
+    return percentOf(completed.length, goalList.value.length)
+  })
+
+  const checkIn = (id: Id, remark = '') => goals.happen(id, { checkIn: true, remark })
+
+  return {
+    goalList,
+    currentGoal: goals.current,
+    loading: goals.loading,
+    failed: goals.failed,
+    activeGoals,
+    completionRate,
+    findGoal: goals.find,
+    setGoals: goals.setRecords,
+    fetchGoalList: goals.fetchList,
+    openGoalList: goals.openList,
+    fetchGoalDetail: goals.fetchDetail,
+    createGoal: goals.create,
+    updateGoal: (goal: { id: Id } & Draft<Goal>) => goals.update(withoutCheckIns(goal)),
+    deleteGoal: goals.remove,
+    checkIn,
+    checkInGoal: checkIn,
+    resetState: goals.reset,
+  }
+})
+
+export default useGoalStore

@@ -1,0 +1,52 @@
+import { verdict } from '#core/change'
+import { checkInOn, goalStatus, goalTexts, isCheckedIn } from '#core/goal'
+import { action } from '../actions'
+import { day, id, limited, list, number, oneOf, text, whole } from '../fields'
+import { records } from '../records'
+import { refuse } from '../refusal'
+import { routes } from '../routes'
+
+const { title, description } = goalTexts
+
+const goals = records(
+  'goal',
+  {
+    title: limited(title).required,
+    description: limited(description),
+    targetValue: number.named('目标次数'),
+    currentValue: number.named('完成次数'),
+    checkinRecords: list(day.required, 10_000).named('打卡记录'),
+    unit: text(20).or('次').named('单位'),
+    startDate: day.named('开始日期'),
+    endDate: day.named('结束日期'),
+    status: oneOf(goalStatus.active, goalStatus.completed).named('状态'),
+    checkinType: whole.or(1),
+    category: text(50).or('other').named('分类'),
+    color: text(20).named('颜色'),
+    icon: text(50).or('target'),
+    sortOrder: whole,
+  },
+  {
+    trash: 4,
+    derive: (_user, { targetValue, currentValue }) =>
+      targetValue > 0 ? { status: currentValue < targetValue ? goalStatus.active : goalStatus.completed } : {},
+  },
+)
+
+action('update_goal', { goalId: id, progress: number.required.named('进度增量') }, (user, { goalId, progress }) => {
+  const { currentValue, targetValue } = goals.get(user, goalId)
+  const most = targetValue > 0 ? Math.max(targetValue, currentValue) : Infinity
+  goals.update(user, goalId, { currentValue: Math.min(most, Math.max(0, currentValue + progress)) })
+})
+
+export default routes('/tallora/goal', goals.crud, {
+  'POST /checkin': {
+    query: { goalId: id, remark: text(500) },
+    run: ({ user, query }) => {
+      const goal = goals.known(user, query.goalId)
+      // made on two devices: the one that comes later has nothing to add
+      if (isCheckedIn(goal, user.today)) refuse('今天已经打过卡了', verdict.unread)
+      return goals.update(user, goal.id, checkInOn(goal, user.today))
+    },
+  },
+})
