@@ -36,7 +36,7 @@ interface Start extends Partial<Settings> {
 
 export async function createServer({ clock = Date.now, modules = allModules(), ...chosen }: Start) {
   const settings = { ...usual, ...chosen }
-  const db = new Db(settings.dataDir)
+  const db = new Db(settings.dataDir, settings.recordKey)
   const isMemory = settings.dataDir === ':memory:'
   const dataDir = isMemory ? mkdtempSync(join(tmpdir(), 'tallora-')) : resolve(settings.dataDir)
   kinds.forEach(kind => kind.prepare(db))

@@ -2,6 +2,7 @@ import { closeSync, fdatasync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import Database from 'better-sqlite3'
+import { Vault } from './vault'
 
 /** A piece of SQL with the values that are bound to it. */
 export class Sql {
@@ -45,7 +46,12 @@ export class Db {
   private saving: Promise<void> = Promise.resolve()
   private nextSaving: Promise<void> | undefined
 
-  constructor(readonly dataDir: string) {
+  readonly vault: Vault
+
+  constructor(
+    readonly dataDir: string,
+    recordKey = '',
+  ) {
     const isMemory = dataDir === ':memory:'
     if (!isMemory) mkdirSync(dataDir, { recursive: true, mode: 0o700 })
     const path = isMemory ? dataDir : join(dataDir, 'tallora.db')
@@ -54,6 +60,7 @@ export class Db {
     this.base.pragma('synchronous = NORMAL') // the rest is done by `saved`
     if (this.base.pragma('quick_check(1)', { simple: true }) !== 'ok')
       throw new Database.SqliteError('The database is damaged', 'SQLITE_CORRUPT')
+    this.vault = new Vault(this.base, dataDir, recordKey)
     if (!isMemory) this.log = openSync(`${path}-wal`, 'r')
   }
 

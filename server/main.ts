@@ -4,7 +4,13 @@ import { outboxOf } from './member/codes'
 import { serveApp } from './pages'
 import { usual } from './settings'
 
-const { HOST: host = '127.0.0.1', PORT = '5180', DATA_DIR: dataDir = usual.dataDir, PROXY: proxy = '' } = process.env
+const {
+  HOST: host = '127.0.0.1',
+  PORT = '5180',
+  DATA_DIR: dataDir = usual.dataDir,
+  RECORD_KEY: recordKey = '',
+  PROXY: proxy = '',
+} = process.env
 
 function numberFrom(name: string, otherwise: number) {
   const number = Number(process.env[name] || otherwise)
@@ -28,6 +34,7 @@ const unwritable = `数据文件夹 ${dataDir} 无法写入：请检查 DATA_DIR
 try {
   const app = await createServer({
     dataDir,
+    recordKey,
     proxy,
     tries: numberFrom('TRIES', usual.tries),
     fileRoom: numberFrom('FILE_ROOM', usual.fileRoom),

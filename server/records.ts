@@ -43,6 +43,11 @@ interface Options<S> {
   trash?: number
   /** What the trash calls a record. */
   title?(row: Row<S>): string
+  /**
+   * Encrypts every value, in the trash and among the kept answers too; the trash calls each record by this word. The
+   * database reads them only to sort and filter a user's few hundred: not with `index`, `unique` or `days`.
+   */
+  encrypted?: string
   /** What the user's figures count of this kind: `{ completed: { status: 2 } }`. */
   counts?: { [Figure in keyof UserStats]?: Sql | Match<S> }
   /**
@@ -95,6 +100,8 @@ export const listeners = new Map<string, (owner: Owner, kind: string, id: number
 
 export class Records<S extends Shape> {
   private readonly table: Sql
+  /** The table as it reads, of encrypted kinds too. */
+  private readonly readable: Sql
   private readonly columns: [string, Field<unknown>][]
   private readonly names: Sql
 
@@ -110,6 +117,8 @@ export class Records<S extends Shape> {
       this.columns.map(([name]) => nameOf(name)),
       ', ',
     )
+    const opened = this.columns.map(([name]) => sql`opened(${nameOf(name)}) AS ${nameOf(name)}`)
+    this.readable = options.encrypted ? sql`(SELECT id, owner, ${join(opened, ', ')} FROM ${this.table})` : this.table
   }
 
   /** Makes the table, or brings it to today's form: new fields find their place beside yesterday's records. */
@@ -150,7 +159,8 @@ export class Records<S extends Shape> {
   private encode(row: Fields) {
     const values = this.columns.map(([name, { column }]) => {
       const value = row[name] ?? null
-      return sql`${column === 'JSON' && value !== null ? JSON.stringify(value) : value}`
+      const stored = sql`${column === 'JSON' && value !== null ? JSON.stringify(value) : value}`
+      return this.options.encrypted ? sql`sealed(${stored})` : stored
     })
     return join(values, ', ')
   }
@@ -163,7 +173,7 @@ export class Records<S extends Shape> {
   ): Row<S>[] {
     return owner.db
       .all<Fields>(
-        sql`SELECT id, ${this.names} FROM ${this.table} WHERE ${this.conditions(owner, where)}
+        sql`SELECT id, ${this.names} FROM ${this.readable} WHERE ${this.conditions(owner, where)}
           ORDER BY ${order ?? sql`id DESC`} LIMIT ${limit} OFFSET ${offset}`,
       )
       .map(stored => this.decode(stored))
@@ -181,14 +191,14 @@ export class Records<S extends Shape> {
     { order = this.options.order ?? sql`id DESC` } = {},
   ): Generator<Row<S>> {
     const matching = this.conditions(owner, where)
-    const found = owner.db.all<{ id: number }>(sql`SELECT id FROM ${this.table} WHERE ${matching} ORDER BY ${order}`)
+    const found = owner.db.all<{ id: number }>(sql`SELECT id FROM ${this.readable} WHERE ${matching} ORDER BY ${order}`)
     const ids = found.map(({ id }) => id)
     for (let i = 0; i < ids.length; i += few)
       yield* this.find(owner, sql`${matching} AND id IN ${ids.slice(i, i + few)}`, { order })
   }
 
   count(owner: Owner, where: Sql | Match<S> = {}) {
-    const found = sql`SELECT count(*) AS count FROM ${this.table} WHERE ${this.conditions(owner, where)}`
+    const found = sql`SELECT count(*) AS count FROM ${this.readable} WHERE ${this.conditions(owner, where)}`
     return owner.db.get<{ count: number }>(found)?.count ?? 0
   }
 
@@ -301,9 +311,9 @@ export class Records<S extends Shape> {
   remove(owner: Owner, id: number): true {
     const row = this.get(owner, id)
     const rows = this.takeOut(owner, row)
-    const { trash: dataType, title } = this.options
-    if (dataType)
-      trash.create(owner, { dataType, dataTitle: (title?.(row) ?? String(row.title ?? '')).slice(0, 100), rows })
+    const { trash: dataType, title, encrypted } = this.options
+    const dataTitle = encrypted ?? title?.(row) ?? String(row.title ?? '')
+    if (dataType) trash.create(owner, { dataType, dataTitle: dataTitle.slice(0, 100), rows })
     return true
   }
 
@@ -312,7 +322,8 @@ export class Records<S extends Shape> {
     const written = this.options.trash && writtenOf(owner, this.table, row.id)
     owner.db.run(sql`DELETE FROM ${this.table} WHERE id = ${row.id}`)
     this.tell(owner, undefined, row)
-    return [{ kind: this.kind, row: { ...row, ...(written && { written }) } }, ...parts]
+    const kept = this.options.encrypted ? { id: row.id, sealed: owner.db.vault.seal(row) } : row
+    return [{ kind: this.kind, row: { ...kept, ...(written && { written }) } }, ...parts]
   }
 
   /** Takes out what is a part of a record of another kind. */
@@ -426,6 +437,9 @@ export const trash = records(
 /** Puts a deleted record back where it was, with its parts. */
 export function restore(owner: Owner, entry: number) {
   const { rows } = trash.get(owner, entry)
-  for (const { kind, row } of rows as Removed[]) kinds.get(kind)?.insert(owner, row)
+  for (const { kind, row } of rows as Removed[]) {
+    const { sealed, ...rest } = row
+    kinds.get(kind)?.insert(owner, sealed ? { ...rest, ...owner.db.vault.open(String(sealed)) } : row)
+  }
   return trash.remove(owner, entry)
 }

@@ -6,7 +6,7 @@ import { records } from './records'
 /** What was answered to the writes that carry an id of their own: the same write may come again. */
 const answers = records(
   'answer',
-  { changeId: text(200), call: text(200), data: anything(Infinity) },
+  { changeId: text(200), call: text(200), data: anything(Infinity), sealed: text(Infinity) },
   { index: ['changeId'], days: 60, steps: [db => db.run(sql`UPDATE answer SET call = ''`)] },
 )
 
@@ -14,15 +14,20 @@ const answers = records(
  * The answer to this call when it first succeeded. Not by its body: that may name a record otherwise by now. What an
  * older server kept doesn't say its call.
  */
-export const known = (owner: Owner, call: string, changeId: string) =>
-  answers.first(owner, { changeId, call: [call, ''] })
+export function known(owner: Owner, call: string, changeId: string): { data: unknown } | undefined {
+  const answer = answers.first(owner, { changeId, call: [call, ''] })
+  return answer?.sealed ? { data: owner.db.vault.open(answer.sealed) } : answer
+}
 
 /** Runs a write, or answers what it answered when it first succeeded. Nothing is kept of what wrote nothing. */
 export function once<T>(owner: Owner, call: string, changeId: string, write: () => T): T {
   const before = known(owner, call, changeId)
   if (before) return before.data as T
-  const { written } = owner.db
+  const { written, vault } = owner.db
+  const { used } = vault
   const data = write()
-  if (owner.db.written > written) answers.create(owner, { changeId, call, data })
+  // what came of encrypted records may tell of them
+  const answer = vault.used > used ? { sealed: vault.seal(data ?? null) } : { data }
+  if (owner.db.written > written) answers.create(owner, { changeId, call, ...answer })
   return data
 }

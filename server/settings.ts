@@ -2,6 +2,8 @@
 export interface Settings {
   /** Where everything is kept; ':memory:' keeps nothing. */
   dataDir: string
+  /** What encrypted records are written with; '' takes the key that lies beside the database. */
+  recordKey: string
   /** Addresses of web servers in front: only they are believed where a call comes from. */
   proxy: string
   /** How often an hour one address may try to get in, or open an account. */
@@ -11,4 +13,4 @@ export interface Settings {
   recordRoom: number
 }
 
-export const usual: Settings = { dataDir: 'data', proxy: '', tries: 50, fileRoom: 1024, recordRoom: 100 }
+export const usual: Settings = { dataDir: 'data', recordKey: '', proxy: '', tries: 50, fileRoom: 1024, recordRoom: 100 }

@@ -1,7 +1,9 @@
+import type { MoodPattern, PeriodSummary, PeriodTrends, SymptomPattern } from '#core/period-summary'
 import type { Fields } from '#core/value'
-import { del, fields, get, post, productApi, put } from '../table'
+import { del, fields, get, of, post, productApi, put } from '../table'
 
 const create = { body: fields, toast: '创建成功' }
+const summary = { query: ['year', 'month'], reply: of<PeriodSummary> } as const
 const lately = { query: ['months?'], sends: (given: Fields) => ({ months: 6, ...given }) } as const
 
 export const PeriodApi = productApi({
@@ -13,12 +15,12 @@ export const PeriodApi = productApi({
   deletePeriod: del('/tallora/period/delete?id=<id>', { toast: '删除成功' }),
   getPrediction: get('/tallora/period/prediction'),
   getFertileWindow: get('/tallora/period/fertile-window'),
-  getSummary: get('/tallora/period/summary', { query: ['year', 'month'] }),
-  generateSummary: post('/tallora/period/generate-summary', { query: ['year', 'month'] }),
+  getSummary: get('/tallora/period/summary', summary),
+  generateSummary: post('/tallora/period/generate-summary', summary),
   getSummaryList: get('/tallora/period/summary-list', { query: ['startDate?', 'endDate?'], loading: '加载中...' }),
-  getPeriodTrends: get('/tallora/period/trends', lately),
-  getSymptomPatterns: get('/tallora/period/symptom-patterns', lately),
-  getMoodPatterns: get('/tallora/period/mood-patterns', lately),
+  getPeriodTrends: get('/tallora/period/trends', { ...lately, reply: of<PeriodTrends> }),
+  getSymptomPatterns: get('/tallora/period/symptom-patterns', { ...lately, reply: of<SymptomPattern[]> }),
+  getMoodPatterns: get('/tallora/period/mood-patterns', { ...lately, reply: of<MoodPattern[]> }),
 })
 
 export default PeriodApi

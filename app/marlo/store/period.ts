@@ -1,0 +1,135 @@
+import { defineStore } from 'pinia'
+import { computed, shallowRef } from 'vue'
+import type { Day } from '#core/date'
+import { daysBetween } from '#core/date'
+import { buildPeriodPayload, normalizePeriod, type PeriodRecord } from '#core/period'
+import type { Cycle, PeriodPrediction } from '#core/period-cycle'
+import {
+  averageCycle,
+  normalizePrediction,
+  oldestFirst,
+  periodDays,
+  periodMarks,
+  phaseOf,
+  predictPeriod,
+} from '#core/period-cycle'
+import { flowChoices } from '#core/period-settings'
+import type { Draft, Envelope, Fields } from '#core/value'
+import { isOk, rowsOf } from '#core/value'
+import { PeriodApi } from '@/marlo/api/tallora/period'
+import { today } from '@/marlo/helper/today'
+import { offlineRecords } from '@/marlo/offline/records'
+import type { CallOptions } from '@/marlo/request'
+import { usePeriodSettingsStore } from './period-settings'
+
+/** What the server told; nothing when it didn't. */
+async function dataOf<Data>(reply: Promise<Envelope<Data> | false>): Promise<Data | null> {
+  const answer = await reply
+  return isOk(answer) ? (answer.data ?? null) : null
+}
+
+export const usePeriodStore = defineStore('period', () => {
+  const periods = offlineRecords<PeriodRecord>({
+    dataType: 'period',
+    tempPrefix: 'temp_period_',
+    calls: {
+      list: listAndPrediction,
+      detail: PeriodApi.getPeriodDetail,
+      create: PeriodApi.recordPeriod,
+      update: PeriodApi.updatePeriod,
+      delete: PeriodApi.deletePeriod,
+    },
+    payload: buildPeriodPayload,
+    normalize: normalizePeriod,
+    names: [
+      ['startDate', 'date'],
+      ['remark', 'note', 'notes'],
+      ['flow', 'intensity'],
+      ['nextPredictedDate', 'nextPeriodDate'],
+    ],
+  })
+  const periodList = periods.list
+
+  /** As the server told it or, when nobody answers, by the same rules from what the device holds. */
+  const prediction = shallowRef(predictPeriod(periodList.value))
+  let latest = 0
+  async function getPrediction(): Promise<PeriodPrediction | null> {
+    const turn = ++latest
+    const reply = await PeriodApi.getPrediction({ silent: true, isKept: true, timeout: 10_000 })
+    if (turn !== latest) return prediction.value
+    if (!reply) prediction.value = predictPeriod(periodList.value)
+    else if (isOk(reply)) prediction.value = normalizePrediction(reply.data)
+    return prediction.value
+  }
+  /** Whoever needs the list, after waiting changes were sent say, needs what follows from it. */
+  async function listAndPrediction(query: Fields, options: CallOptions): Promise<Envelope | false> {
+    const [reply] = await Promise.all([PeriodApi.getPeriodList(query, options), getPrediction()])
+    return reply
+  }
+
+  const cycle = computed<Cycle>(() => ({
+    records: periodList.value,
+    prediction: prediction.value,
+    today: today.value,
+  }))
+  const marks = computed(() => periodMarks(today.value, cycle.value))
+  const lastPeriod = computed(() => oldestFirst(periodList.value).at(-1) ?? null)
+  const lastPeriodDate = computed(() => lastPeriod.value?.startDate ?? null)
+  const nextPeriodDate = computed(() => prediction.value?.nextPredictedDate ?? null)
+
+  /** The next start, and the days until it: negative when it is late. */
+  function calculateCycle() {
+    const nextDate = nextPeriodDate.value
+    return nextDate && { nextDate, daysUntil: daysBetween(today.value, nextDate) }
+  }
+  function getCyclePhase(day: Day) {
+    const first = lastPeriodDate.value
+    return phaseOf(first ? daysBetween(first, day) + 1 : 0, prediction.value?.cycleLength ?? 0)
+  }
+
+  /** What isn't given is as the user usually records it. */
+  function recordPeriod(input: Draft<PeriodRecord>) {
+    const { defaultFlow, defaultCycle, defaultDuration } = usePeriodSettingsStore().settings
+    const flow = flowChoices[defaultFlow].recorded
+    const cycle = averageCycle(periodList.value) ?? defaultCycle
+    return periods.create({ flow, cycle, duration: defaultDuration, ...input })
+  }
+
+  return {
+    periodList,
+    prediction,
+    loading: periods.loading,
+    failed: periods.failed,
+    findPeriod: periods.find,
+    cycle,
+    lastPeriod,
+    lastPeriodDate,
+    nextPeriodDate,
+    isInPeriod: computed(() => marks.value.includes('period')),
+    isOvulation: computed(() => marks.value.includes('ovulation')),
+    isFertile: computed(() => marks.value.includes('fertile')),
+    isPredicted: computed(() => marks.value.includes('predicted')),
+    calculateCycle,
+    getPeriodDays: (year: number, month: number) =>
+      periodDays(`${year}-${String(month).padStart(2, '0')}`, cycle.value),
+    getCyclePhase,
+    setPeriods: periods.setRecords,
+    fetchPeriodList: periods.fetchList,
+    openPeriodList: periods.openList,
+    fetchPeriodDetail: periods.fetchDetail,
+    recordPeriod,
+    addPeriodRecord: recordPeriod,
+    updatePeriodRecord: periods.update,
+    deletePeriodRecord: periods.remove,
+    getPrediction,
+    getFertileWindow: () => dataOf(PeriodApi.getFertileWindow()),
+    getSummary: (year: number, month: number) => dataOf(PeriodApi.getSummary(year, month)),
+    generateSummary: (year: number, month: number) => dataOf(PeriodApi.generateSummary(year, month)),
+    getSummaryList: async (first: Day, last: Day) => rowsOf(await dataOf(PeriodApi.getSummaryList(first, last))),
+    getPeriodTrends: (months = 6) => dataOf(PeriodApi.getPeriodTrends(months)),
+    getSymptomPatterns: (months = 6) => dataOf(PeriodApi.getSymptomPatterns(months)),
+    getMoodPatterns: (months = 6) => dataOf(PeriodApi.getMoodPatterns(months)),
+  }
+})
+
+export default usePeriodStore

@@ -1,0 +1,68 @@
+import { addDays } from '#core/date'
+import { addMonths, monthOf } from '#core/month'
+import { normalizePeriod, periodTexts } from '#core/period'
+import { predictPeriod } from '#core/period-cycle'
+import { moodPatterns, periodTrends, summarizePeriods, symptomPatterns } from '#core/period-summary'
+import { sql } from '../database'
+import { day, limited, text, whole, within } from '../fields'
+import type { Owner } from '../owner'
+import { records } from '../records'
+import { routes } from '../routes'
+
+const { remark, notes } = periodTexts
+
+const periods = records(
+  'period',
+  {
+    startDate: day.named('开始日期').required,
+    endDate: day.named('结束日期'),
+    cycle: whole.named('周期天数'),
+    duration: whole.named('持续天数'),
+    symptoms: text(1000).named('症状'),
+    remark: limited(remark),
+    nextPredictedDate: day,
+    intensity: whole,
+    mood: whole.or(2),
+    notes: limited(notes),
+  },
+  { order: sql`startDate DESC, id DESC`, trash: 8, encrypted: '生理期记录' },
+)
+
+const recorded = (user: Owner) => periods.find(user).map(normalizePeriod)
+
+const month = { year: within(1900, 2100).named('年份').required, month: within(1, 12).named('月份').required }
+const summary = {
+  query: month,
+  run: ({ user, query }: { user: Owner; query: { year: number; month: number } }) =>
+    summarizePeriods(recorded(user), `${query.year}-${String(query.month).padStart(2, '0')}`, user.today),
+}
+const lately = { months: within(1, 120).or(6) }
+
+export default routes('/tallora/period', periods.crud, {
+  'GET /prediction': { run: ({ user }) => predictPeriod(recorded(user)) },
+  'GET /fertile-window': { run: ({ user }) => predictPeriod(recorded(user))?.fertileWindow },
+  'GET /summary': summary,
+  'POST /generate-summary': summary,
+  'GET /summary-list': {
+    query: { startDate: day, endDate: day },
+    run({ user, query }) {
+      const all = recorded(user)
+      const last = monthOf(query.endDate ?? user.today)
+      const first = monthOf(query.startDate ?? addDays(user.today, -180))
+      const months = [...Array(120).keys()].map(i => addMonths(last, -i)).filter(each => each >= first)
+      return months.map(each => ({ month: each, ...summarizePeriods(all, each, user.today) }))
+    },
+  },
+  'GET /trends': {
+    query: lately,
+    run: ({ user, query }) => periodTrends(recorded(user), query.months, user.today),
+  },
+  'GET /symptom-patterns': {
+    query: lately,
+    run: ({ user, query }) => symptomPatterns(recorded(user), query.months, user.today),
+  },
+  'GET /mood-patterns': {
+    query: lately,
+    run: ({ user, query }) => moodPatterns(recorded(user), query.months, user.today),
+  },
+})
