@@ -1,6 +1,22 @@
-import { type Day, toDateString } from './date'
+import { otherCategory } from './accountCategory'
+import { addDays, type Day, toDateString, weekdayOf } from './date'
 import { limitTexts, usualTexts } from './limits'
-import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, joinList, parseList, textOf, toNumber } from './value'
+import { roundYuan, sumYuan } from './money'
+import { dayTitle, type Month } from './month'
+import {
+  cleaned,
+  compareTexts,
+  type Draft,
+  fieldsOf,
+  type Id,
+  idField,
+  idOf,
+  joinList,
+  parseList,
+  percentOf,
+  textOf,
+  toNumber,
+} from './value'
 
 /** An entry of the book: what was earned or spent. */
 export interface AccountEntry {
@@ -24,7 +40,11 @@ export interface AccountEntry {
 
 export const accountType = { expense: 1, income: 2 } as const
 
-export const accountTexts = limitTexts('account', { remark: usualTexts.remark, tags: usualTexts.tags })
+export const accountTexts = limitTexts('account', {
+  categoryName: { name: '分类', longest: 50 },
+  remark: usualTexts.remark,
+  tags: usualTexts.tags,
+})
 
 export function normalizeAccountEntry(value?: unknown): AccountEntry {
   const record = fieldsOf(value)
@@ -58,7 +78,7 @@ export function buildAccountPayload(entry: Draft<AccountEntry>) {
     ...idField(entry),
     accountDate: toDateString(entry.accountDate || entry.date),
     type: toNumber(type) || accountType.expense,
-    amount: toNumber(entry.amount),
+    amount: roundYuan(toNumber(entry.amount)),
     categoryId: idOf(entry.categoryId) || null,
     categoryName: textOf(entry.categoryName || entry.category),
     remark: textOf(entry.remark || entry.note),
@@ -66,4 +86,75 @@ export function buildAccountPayload(entry: Draft<AccountEntry>) {
     walletId: idOf(entry.walletId) || null,
     tags: joinList(entry.tags),
   }
+}
+
+type Kind = AccountEntry['type']
+/** What counting needs to know of an entry. */
+type Counted = Pick<AccountEntry, 'type' | 'amount' | 'category'>
+
+export function sumsOf(entries: readonly Counted[]) {
+  const sum = (type: Kind) => sumYuan(entries.filter(entry => entry.type === type).map(({ amount }) => amount))
+  const [income, expense] = [sum('income'), sum('expense')]
+  return { income, expense, balance: sumYuan([income, -expense]) }
+}
+
+/** Entries without a day belong to no month. */
+export const entriesOf = <Entry extends { date: Day }>(entries: readonly Entry[], month: Month) =>
+  entries.filter(({ date }) => date.startsWith(month))
+
+/** What a month comes to: all that show it count by this, pages, cards and the server. */
+export const monthSums = (entries: readonly AccountEntry[], month: Month) => sumsOf(entriesOf(entries, month))
+
+/** Entries under what they have in common, in the order in which that is met. */
+function groupBy<Entry>(entries: readonly Entry[], keyOf: (entry: Entry) => string) {
+  const groups = new Map<string, Entry[]>()
+  for (const entry of entries) {
+    const key = keyOf(entry)
+    const group = groups.get(key)
+    if (group) group.push(entry)
+    else groups.set(key, [entry])
+  }
+  return [...groups]
+}
+
+/** What each category comes to. */
+export function categorySums(entries: readonly Counted[], type: Kind) {
+  const counted = entries.filter(entry => entry.type === type)
+  return groupBy(counted, ({ category }) => category || otherCategory).map(([category, group]) => ({
+    category,
+    amount: sumYuan(group.map(({ amount }) => amount)),
+  }))
+}
+
+export interface CategoryShare {
+  category: string
+  amount: number
+  /** Whole. */
+  percent: number
+}
+
+/** How the expenses, or the income, are spread over the categories: the largest first. */
+export function categoryShares(entries: readonly Counted[], type: Kind): CategoryShare[] {
+  const sums = categorySums(entries, type)
+  const total = sumYuan(sums.map(({ amount }) => amount))
+  return sums
+    .map(sum => ({ ...sum, percent: percentOf(sum.amount, total) }))
+    .sort((one, other) => other.amount - one.amount)
+}
+
+export const newestFirst = (entries: readonly AccountEntry[]) =>
+  [...entries].sort((one, other) => compareTexts(other.date, one.date))
+
+/** The newest day first. What has no day was written down just now. */
+export const entriesByDay = (entries: readonly AccountEntry[], today: Day) =>
+  groupBy(newestFirst(entries), ({ date }) => date || today).map(([day, entries]) => ({
+    day,
+    entries,
+    ...sumsOf(entries),
+  }))
+
+/** "今天", "昨天", "1月31日 周日" */
+export function dayHeading(day: Day, today: Day) {
+  if (day === today) return '今天'
+  return day === addDays(today, -1) ? '昨天' : `${dayTitle(day)} 周${'一二三四五六日'[weekdayOf(day) - 1]}`
 }

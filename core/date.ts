@@ -93,6 +93,16 @@ export function weeksAgo(days: number) {
   return days <= -7 ? `${Math.floor(-days / 7)}周前` : ''
 }
 
+/** How long ago a moment was: "刚刚", "5分钟前"; a week and more are told by the day. Both in milliseconds. */
+export function timeAgo(at: number, now: number) {
+  const minutes = Math.floor((now - at) / 60_000)
+  if (minutes < 1) return '刚刚'
+  if (minutes < 60) return `${minutes}分钟前`
+  if (minutes < 24 * 60) return `${Math.floor(minutes / 60)}小时前`
+  if (minutes < 7 * 24 * 60) return `${Math.floor(minutes / 60 / 24)}天前`
+  return new Date(at).toLocaleDateString('zh-CN')
+}
+
 /** 1 Monday to 7 Sunday. */
 export const weekdayOf = (day: Day) => new Date(day).getUTCDay() || 7
 

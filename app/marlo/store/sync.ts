@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia'
+import { timeAgo } from '#core/date'
 import type { Id } from '#core/value'
 import { isRecord, percentOf } from '#core/value'
 import { now } from '@/marlo/helper/today'
@@ -57,15 +58,7 @@ export const useSyncStore = defineStore('sync', {
     pendingConflicts: state => state.conflicts.filter(conflict => !conflict.resolved).length,
     pendingChangesCount: () => shown.value.changes.filter(({ status }) => status !== 'failed').length,
     progressPercent: ({ syncProgress: { current, total } }) => percentOf(current, total),
-    lastSyncText: ({ lastSyncTime }) => {
-      if (!lastSyncTime) return '从未同步'
-      const minutes = Math.floor((now.value - Date.parse(lastSyncTime)) / 60_000)
-      if (minutes < 1) return '刚刚'
-      if (minutes < 60) return `${minutes}分钟前`
-      if (minutes < 24 * 60) return `${Math.floor(minutes / 60)}小时前`
-      if (minutes < 7 * 24 * 60) return `${Math.floor(minutes / 60 / 24)}天前`
-      return new Date(lastSyncTime).toLocaleDateString('zh-CN')
-    },
+    lastSyncText: ({ lastSyncTime }) => (lastSyncTime ? timeAgo(Date.parse(lastSyncTime), now.value) : '从未同步'),
   },
   actions: {
     setSyncStatus(status: SyncStatus) {

@@ -1,0 +1,67 @@
+import { fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
+
+/** A category that the user keeps himself. Entries know it by its name alone. */
+export interface AccountCategory {
+  id: Id
+  name: string
+  icon: string
+  remark: string
+  /** 1 expense, 2 income */
+  type: number
+}
+
+export const defaultCategoryIcon = '📁'
+/** Where an entry counts that names no category. */
+export const otherCategory = '其他'
+
+export const normalizeCategory = (value?: unknown): AccountCategory => {
+  const record = fieldsOf(value)
+  return {
+    id: idOf(record.id),
+    name: textOf(record.name),
+    icon: textOf(record.icon),
+    remark: textOf(record.remark),
+    type: toNumber(record.type) || 1,
+  }
+}
+
+/** What a few taps on the home page can book. */
+export const quickCategories = {
+  expense: ['餐饮', '交通', '购物', '娱乐', '医疗', '住房', '教育', otherCategory],
+  income: ['工资', '奖金', '兼职', '投资', '红包', otherCategory],
+} as const
+
+/** What a book begins with; the editor offers these and the user's own. */
+export const usualCategories = {
+  expense: {
+    餐饮: '🍜',
+    交通: '🚇',
+    购物: '🛍️',
+    娱乐: '🎮',
+    医疗: '💊',
+    教育: '📚',
+    居住: '🏠',
+    通讯: '📱',
+    服饰: '👕',
+    美容: '💄',
+    旅游: '✈️',
+    [otherCategory]: '📦',
+  },
+  income: { 工资: '💼', 奖金: '🏆', 投资: '📈', 兼职: '🛠️', 礼金: '🧧', [otherCategory]: '📦' },
+} as const
+
+const categoryColors = {
+  餐饮: '#FF6B6B',
+  交通: '#4ECDC4',
+  购物: '#45B7D1',
+  娱乐: '#96CEB4',
+  医疗: '#FFEAA7',
+  住房: '#DDA0DD',
+  教育: '#98D8C8',
+  工资: '#51CF66',
+  奖金: '#339AF0',
+  兼职: '#FF922B',
+  投资: '#CC5DE8',
+  红包: '#FF6B9D',
+}
+export const categoryColor = (name: string) => lookUp(categoryColors, name) ?? '#ADB5BD'

@@ -1,0 +1,34 @@
+import { fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
+
+/** Where money lies or goes through; an entry may name one. */
+export interface AccountWallet {
+  id: Id
+  name: string
+  type: string
+  /** Yuan. */
+  balance: number
+}
+
+export const walletTypes = {
+  cash: { name: '现金', icon: '💵' },
+  bank: { name: '银行卡', icon: '💳' },
+  alipay: { name: '支付宝', icon: '🔵' },
+  wechat: { name: '微信', icon: '🟢' },
+  credit: { name: '信用卡', icon: '💳' },
+  other: { name: '其他', icon: '📦' },
+}
+/** What a book begins with. */
+export const usualWallets = ['cash', 'bank', 'alipay', 'wechat'] as const
+
+export const walletType = (type: string) => lookUp(walletTypes, type) ?? { name: '未知', icon: '💳' }
+export const walletName = ({ name, type }: Pick<AccountWallet, 'name' | 'type'>) => name || walletType(type).name
+
+export function normalizeWallet(value?: unknown): AccountWallet {
+  const record = fieldsOf(value)
+  return {
+    id: idOf(record.id),
+    name: textOf(record.name),
+    type: textOf(record.type),
+    balance: toNumber(record.balance),
+  }
+}

@@ -1,0 +1,29 @@
+// Amounts are yuan with two decimals, as records hold them. They are added up in whole fen: 0.1 + 0.2 is 0.3.
+import { toNumber } from './value'
+
+/** More than anybody writes down by hand. */
+export const largestAmount = 999_999_999.99
+
+// 1.005 yuan are 100.49999999999999 fen to the machine
+const toFen = (yuan: number) => Math.round(Number((yuan * 100).toPrecision(15)))
+
+export const roundYuan = (yuan: number) => toFen(yuan) / 100
+export const sumYuan = (amounts: readonly number[]) => amounts.reduce((fen, yuan) => fen + toFen(yuan), 0) / 100
+
+/** "12.50" */
+export const decimals = (yuan: number) => roundYuan(yuan).toFixed(2)
+/** "¥12.50" */
+export const yuanText = (yuan: number) => `¥${decimals(yuan)}`
+
+/**
+ * The amount that a text begins with, to the fen; 0 when it is none that can be booked. Chinese keyboards write a full
+ * stop as "。", others a comma.
+ */
+export function readAmount(text: string) {
+  const typed = text
+    .normalize('NFKC')
+    .replace(/,(?=\d{3})/g, '')
+    .replace(/[。,]/, '.')
+  const amount = roundYuan(toNumber(Number.parseFloat(typed)))
+  return amount > 0 && amount <= largestAmount ? amount : 0
+}

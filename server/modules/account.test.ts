@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest'
+import { buildAccountPayload } from '#core/account'
+import { kinds } from '../records'
+import { routes } from '../routes'
+import { startServer } from '../testing'
+
+const modules = Object.values(
+  import.meta.glob<ReturnType<typeof routes>>(['./*.ts', '!./*.test.ts'], { eager: true, import: 'default' }),
+)
+/** Stands for a bank's service, which nobody has set up. */
+const imports = routes('/test', {
+  'POST /import': {
+    body: kinds.get('accountReview')!.sent,
+    run: ({ user, body }) => kinds.get('accountReview')!.insert(user, { ...body, createTime: user.now }),
+  },
+})
+const { person } = await startServer({
+  clock: () => Date.parse('2027-01-31T17:00:00Z'),
+  modules: [...modules, imports],
+})
+
+type User = Awaited<ReturnType<typeof person>>
+const book = async (user: User, entry: object) =>
+  (await user<number>('POST /tallora/account/create', buildAccountPayload(entry))).data
+
+test('the server counts a period to the fen, its last day included', async () => {
+  const user = await person()
+  for (const [date, amount, category] of [
+    ['2027-01-01', 0.1, '餐饮'],
+    ['2027-01-31', 0.2, '餐饮'],
+    ['2027-01-31', 0.1, ''],
+    ['2027-02-01', 50, '餐饮'],
+  ])
+    await book(user, { date, amount, category })
+  await book(user, { date: '2027-01-15', amount: 1, type: 'income', category: '工资' })
+  const january = 'startDate=2027-01-01&endDate=2027-01-31'
+  expect((await user(`GET /tallora/account/report/statistics?${january}`)).data).toEqual({
+    totalIncome: 1,
+    totalExpense: 0.4,
+    netIncome: 0.6,
+  })
+  expect((await user(`GET /tallora/account/report/category?type=1&${january}`)).data).toEqual([
+    { category: '餐饮', amount: 0.3, percent: 75 },
+    { category: '其他', amount: 0.1, percent: 25 },
+  ])
+})
+
+test('a deleted entry waits in the trash', async () => {
+  const user = await person()
+  const id = await book(user, { date: '2027-01-01', amount: 32.5, category: '餐饮' })
+  await user(`DELETE /tallora/account/delete?id=${id}`)
+  expect((await user('GET /tallora/trash?dataType=7')).data).toMatchObject([{ dataTitle: '餐饮 ¥32.50' }])
+})
+
+test('a new user finds categories and wallets, and what he deletes stays deleted', async () => {
+  const user = await person()
+  const list = async (path: string) =>
+    (await user<{ id: number; name: string; type: string }[]>(`GET /tallora/${path}`)).data
+  const expenses = await list('category/list?type=1')
+  expect([expenses.length, expenses[0]?.name, (await list('category/list?type=2')).length]).toEqual([12, '餐饮', 6])
+  await user(`DELETE /tallora/account/category/delete?id=${expenses[0]?.id}`)
+  expect(await list('category/list')).toHaveLength(17)
+
+  const wallets = await list('wallet/list')
+  expect(wallets.map(({ type }) => type)).toEqual(['cash', 'bank', 'alipay', 'wechat'])
+  const [cash, ...others] = wallets
+  for (const { id } of others) await user(`DELETE /tallora/wallet/delete?id=${id}`)
+  await book(user, { amount: 0.1, walletId: cash?.id })
+  await book(user, { amount: 0.2, walletId: cash?.id })
+  await book(user, { amount: 1, walletId: cash?.id, type: 'income' })
+  expect(await list('wallet/list')).toMatchObject([{ id: cash?.id, balance: 0.7 }])
+  await user(`DELETE /tallora/wallet/delete?id=${cash?.id}`)
+  expect(await list('wallet/list')).toEqual([])
+})
+
+test('a budget holds until another one is set', async () => {
+  const user = await person()
+  const set = (year: number, month: number, amount: number, categoryName = '') =>
+    user('POST /tallora/account/budget/create', { year, month, amount, categoryName })
+  await set(2026, 12, 3000)
+  await set(2026, 12, 500, '餐饮')
+  await set(2027, 2, 1000)
+  expect((await set(2027, 2, 4000)).code).toBe(0)
+  expect((await set(2027, 2, 0)).msg).toBe('请输入有效金额')
+  const budgets = async (year: number, month: number) => {
+    const { data } = await user<{ categoryName: string; amount: number }[]>(
+      `GET /tallora/account/budget/list?year=${year}&month=${month}`,
+    )
+    return Object.fromEntries(data.map(({ categoryName, amount }) => [categoryName, amount]))
+  }
+  expect(await budgets(2026, 11)).toEqual({})
+  expect(await budgets(2027, 1)).toEqual({ '': 3000, 餐饮: 500 })
+  expect(await budgets(2027, 3)).toEqual({ '': 4000, 餐饮: 500 })
+})
+
+test('an imported transaction is decided once, and books what it was', async () => {
+  const user = await person()
+  const bring = async (item: object) => (await user<number>('POST /test/import', item)).data
+  const first = await bring({
+    amount: 12.3,
+    description: '午餐',
+    suggestedCategoryName: '餐饮',
+    transactionTime: '2027-01-30T12:00:00',
+  })
+  const second = await bring({ amount: 8, merchant: '便利店', reviewType: 2 })
+  const third = await bring({ amount: 5, reviewType: 2 })
+  const decide = async (way: string, id: number) =>
+    (await user(`POST /tallora/account/review-queue/${way}`, { id, notes: '' })).code
+  expect([await decide('approve', first), await decide('approve', first), await decide('reject', first)]).toEqual([
+    0, 400, 400,
+  ])
+  expect([await decide('approve', second), await decide('reject', third)]).toEqual([0, 0])
+  expect((await user('GET /tallora/account/list')).data).toMatchObject([
+    { amount: 8, categoryName: '其他', remark: '便利店', accountDate: '2027-02-01' }, // the user's day
+    { amount: 12.3, categoryName: '餐饮', remark: '午餐', accountDate: '2027-01-30', type: 1 },
+  ])
+  expect((await user('GET /tallora/account/review-queue/pending-count')).data).toBe(0)
+  expect((await user('GET /tallora/account/review-queue/list-by-type?reviewType=2')).data).toMatchObject([
+    { id: third, status: 2, userAction: 3 },
+    { id: second, status: 1, userAction: 1, reviewedAt: '2027-02-01T01:00:00' },
+  ])
+  const stranger = await person()
+  expect((await stranger('POST /tallora/account/review-queue/approve', { id: first })).msg).toBe('记录不存在或已删除')
+})

@@ -1,0 +1,71 @@
+import { accountTexts, accountType, categoryShares, normalizeAccountEntry, sumsOf } from '#core/account'
+import { otherCategory } from '#core/accountCategory'
+import type { Day } from '#core/date'
+import { decimals, largestAmount, roundYuan } from '#core/money'
+import { sql } from '../database'
+import { day, Field, id, limited, number, oneOf, text, words } from '../fields'
+import type { Owner } from '../owner'
+import { type Row, records } from '../records'
+import { routes } from '../routes'
+
+const { categoryName, remark, tags } = accountTexts
+
+/** An amount of money, to the fen. */
+export const yuan = new Field<number>(
+  'REAL',
+  (value, zone, label) => {
+    const amount = roundYuan(number.named(label).read(value, zone))
+    return Math.abs(amount) <= largestAmount ? amount : undefined
+  },
+  0,
+).named('金额')
+
+export const entryType = oneOf(accountType.expense, accountType.income).named('收支类型')
+
+const fields = {
+  accountDate: day.named('日期'),
+  type: entryType,
+  amount: yuan,
+  categoryId: id.or(null),
+  categoryName: limited(categoryName),
+  remark: limited(remark),
+  imageUrl: text(500).named('图片'),
+  walletId: id.or(null),
+  tags: limited(tags, words),
+}
+const entries = records('account', fields, {
+  order: sql`accountDate DESC, id DESC`,
+  filters: ['type', 'categoryName', 'walletId'],
+  index: ['accountDate'],
+  trash: 7,
+  title: entry => `${entry.categoryName || otherCategory} ¥${decimals(entry.amount)}`,
+})
+
+/** Books what no form sent: a line of plain words, say, or an import. Answers the entry. */
+export function bookEntry(user: Owner, entry: Partial<Row<typeof fields>> & { amount: number }) {
+  const id = entries.create(user, {
+    ...entry,
+    accountDate: entry.accountDate ?? user.today,
+    categoryName: entry.categoryName || otherCategory,
+  })
+  return entries.get(user, id)
+}
+
+const days = { startDate: day.named('开始日期').required, endDate: day.named('结束日期').required }
+const entriesBetween = (user: Owner, { startDate, endDate }: { startDate: Day; endDate: Day }) =>
+  entries.find(user, sql`accountDate BETWEEN ${startDate} AND ${endDate}`).map(normalizeAccountEntry)
+
+export default routes('/tallora/account', entries.crud, {
+  'GET /report/statistics': {
+    query: days,
+    run: ({ user, query }) => {
+      const { income, expense, balance } = sumsOf(entriesBetween(user, query))
+      return { totalIncome: income, totalExpense: expense, netIncome: balance }
+    },
+  },
+  'GET /report/category': {
+    query: { ...days, type: entryType },
+    run: ({ user, query }) =>
+      categoryShares(entriesBetween(user, query), query.type === accountType.income ? 'income' : 'expense'),
+  },
+})
