@@ -1,7 +1,8 @@
-import { type DateTime, type Day, toDateString, toDateTimeString } from './date'
+import { addDays, type DateTime, type Day, toDateString, toDateTimeString, weekdayOf } from './date'
 import { limitTexts, usualTexts } from './limits'
 import {
   cleaned,
+  compareTexts,
   type Draft,
   fieldsOf,
   type Id,
@@ -16,22 +17,22 @@ import {
   toNumber,
 } from './value'
 
-/** A recording that stays on the device; the server gets the first one's path. */
 export interface VoiceMemo {
   id: string
+  /** Where it is heard from. */
   path: string
   /** Milliseconds. */
   duration: number
   transcription: string
   /** ISO 8601, in UTC. */
   createTime: string
-  isPlaying: boolean
 }
 
 export interface Diary {
   id: Id
   diaryDate: Day
   date: Day
+  /** The entry's day with the clock time of its first save: diaries are sorted by it. */
   createTime: DateTime
   title: string
   content: string
@@ -46,7 +47,41 @@ export interface Diary {
   voiceMemos: VoiceMemo[]
 }
 
-export const weatherNames = { 1: '晴天', 2: '多云', 3: '阴天', 4: '雨天', 5: '雪天', 6: '雾天' } as const
+/** By the code that is stored. Each page offers some of them, and shows any. */
+const moods = {
+  1: { face: '😢', word: '难过', color: '#3B82F6' },
+  2: { face: '😌', word: '平静', color: '#06B6D4' },
+  3: { face: '😊', word: '开心', color: '#10B981' },
+  4: { face: '😄', word: '兴奋', color: '#F59E0B' },
+  5: { face: '😍', word: '感动', color: '#EC4899' },
+  6: { face: '🤩', word: '惊喜', color: '#D946EF' },
+  7: { face: '😠', word: '生气', color: '#F97316' },
+  8: { face: '😰', word: '焦虑', color: '#8B5CF6' },
+  9: { face: '😐', word: '平淡', color: '#64748B' },
+  10: { face: '😔', word: '低落', color: '#6366F1' },
+} as const
+export const moodOf = (mood: number) => lookUp(moods, mood) ?? moods[3]
+export const diaryMoodBadges = [1, 2, 3, 4, 5]
+export const diaryCalendarMoods = [1, 2, 3, 7, 8, 6]
+export const monthDiaryMoods = [4, 3, 9, 10]
+
+export const weatherNames = {
+  1: '晴天',
+  2: '多云',
+  3: '阴天',
+  4: '雨天',
+  5: '雪天',
+  6: '雾天',
+  7: '雷雨',
+} as const
+/** What the pages offer. */
+export const diaryWeatherChoices = ['晴天', '多云', '阴天', '雨天', '雪天', '雾天'] as const
+const weatherIcons = { 晴天: '☀️', 多云: '☁️', 阴天: '🌥️', 雨天: '🌧️', 雪天: '❄️', 雾天: '🌫️', 雷雨: '⛈️' }
+export const weatherIcon = (weather: string) => lookUp(weatherIcons, weather) ?? ''
+const choicesOf = (captions: { [Name in keyof typeof weatherIcons]?: string }) =>
+  Object.entries(captions).map(([value, text]) => ({ value, text, icon: weatherIcon(value) }))
+export const diaryCalendarWeathers = choicesOf({ 晴天: '晴', 多云: '多云', 雨天: '雨', 雾天: '雾' })
+export const monthDiaryWeathers = choicesOf({ 晴天: '晴天', 多云: '多云', 雨天: '下雨', 雷雨: '雷雨', 雪天: '下雪' })
 
 /** '晴' counts as '晴天'; a number stays itself, any other word is 0. */
 export function weatherCodeOf(weather: unknown): number {
@@ -62,6 +97,13 @@ function weatherName(weather: unknown) {
 
 /** An entry without a title is called by its first 18 characters; cut after 36 units first, for the sake of long ones. */
 const titleFrom = (content: string) => [...content.slice(0, 36)].slice(0, 18).join('')
+/** The title that someone gave it; '' where it is only called by its beginning. */
+export const ownTitle = ({ title, content }: Pick<Diary, 'title' | 'content'>) =>
+  title === titleFrom(content) ? '' : title
+
+/** By this one rule app and server give an entry its `createTime`. */
+export const diaryTime = (day: Day, firstSaved: DateTime): DateTime =>
+  day && `${day}T${firstSaved.slice(11) || '00:00:00'}`
 
 function normalizeVoiceMemo(value: unknown): VoiceMemo {
   const memo = fieldsOf(value)
@@ -71,7 +113,6 @@ function normalizeVoiceMemo(value: unknown): VoiceMemo {
     duration: toNumber(memo.duration),
     transcription: textOf(memo.transcription),
     createTime: textOf(memo.createTime),
-    isPlaying: false,
   }
 }
 
@@ -90,7 +131,7 @@ export function normalizeDiary(value?: unknown): Diary {
     id: idOf(record.id),
     diaryDate: date,
     date,
-    createTime: toDateTimeString(record.createTime) || toDateTimeString(date),
+    createTime: diaryTime(date, toDateTimeString(record.createTime)),
     title: textOf(record.title) || titleFrom(content),
     content,
     mood: toNumber(record.mood, 3),
@@ -106,7 +147,7 @@ export function normalizeDiary(value?: unknown): Diary {
 
 export function buildDiaryPayload(diary: Draft<Diary>) {
   const content = textOf(diary.content).trim()
-  const [recording] = listOf(diary.voiceMemos).map(normalizeVoiceMemo)
+  const voiceMemos = listOf(diary.voiceMemos).map(normalizeVoiceMemo)
   return {
     ...idField(diary),
     diaryDate: toDateString(diary.diaryDate || diary.date || diary.createTime),
@@ -116,6 +157,51 @@ export function buildDiaryPayload(diary: Draft<Diary>) {
     weather: weatherCodeOf(diary.weather),
     tags: joinList(diary.tags),
     imageUrls: joinList(diary.images),
-    audioUrl: textOf(diary.audioUrl) || (recording?.path ?? ''),
+    audioUrl: textOf(diary.audioUrl) || (voiceMemos[0]?.path ?? ''),
+    voiceMemos,
   }
 }
+
+export const newestFirst = <D extends Diary>(diaries: readonly D[]) =>
+  [...diaries].sort((a, b) => compareTexts(b.createTime, a.createTime))
+
+/** A day has one entry on all screens; two devices without a network may each have written one. */
+export const diaryOfDay = <D extends Diary>(diaries: readonly D[], day: Day, except: Id = '') =>
+  diaries.find(({ id, diaryDate }) => diaryDate === day && String(id) !== String(except))
+
+/** As its writer counts: an emoji is one character. */
+export const lengthOf = (content: string) => [...content.trim()].length
+
+/** How many days in a row, up to today, have an entry. */
+export function diaryStreak(diaries: readonly Diary[], today: Day) {
+  const days = new Set(diaries.map(({ diaryDate }) => diaryDate))
+  let count = 0
+  while (days.has(addDays(today, -count))) count++
+  return count
+}
+
+/** The most frequent one; of equally frequent ones the lower code. */
+export function dominantMood(diaries: readonly Diary[]) {
+  const counts = new Map<number, number>()
+  for (const { mood } of diaries) counts.set(mood, (counts.get(mood) ?? 0) + 1)
+  const [most] = [...counts].sort(([a, times], [b, others]) => others - times || a - b)
+  return most?.[0] ?? 3
+}
+
+/** Tags as they are typed, between spaces. */
+export const splitTags = (text: string) => text.split(/[\s,]+/).filter(Boolean)
+
+/** Milliseconds after a character of a text that appears as if it were being said. */
+export const revealPause = (character: string) => (',。？！、；：.?!;:'.includes(character) ? 90 : 30)
+
+/** "1:05" */
+export const formatTime = (seconds: number) => {
+  const whole = Math.floor(seconds) || 0
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}
+
+/** "2026年01月31日" */
+export const fullDay = (day: Day) => day.replace(/(\d+)-(\d+)-(\d+)/, '$1年$2月$3日')
+/** "星期六", or "周六" */
+export const weekdayName = (day: Day, week: '星期' | '周' = '星期') =>
+  week + '一二三四五六日'.charAt(weekdayOf(day) - 1)

@@ -58,7 +58,11 @@ interface Options<S> {
   /** Records are dropped for good when nothing has changed them for so many days. */
   days?: number
   /** Fields that follow from the others: laid over each record before it is written. */
-  derive?(owner: Owner, now: Values<S>, before: Row<S> | undefined): Partial<Values<S>>
+  derive?(
+    owner: Owner,
+    now: Values<S> & { createTime: DateTime },
+    before: Row<S> | undefined,
+  ): Partial<Values<S> & { createTime: DateTime }>
   /** Runs after each write, in the same transaction: without `now` the record is gone, without `before` it is new. */
   changed?(owner: Owner, now: Row<S> | undefined, before: Row<S> | undefined): void
 }
@@ -230,7 +234,7 @@ export class Records<S extends Shape> {
     for (const [name, field] of Object.entries(this.fields))
       row[name] = values[name] ?? field.read(values[name], owner.zone)
     this.checkParents(owner, row)
-    return this.insert(owner, { ...row, ...this.options.derive?.(owner, row as Values<S>, undefined) })
+    return this.insert(owner, { ...row, ...this.options.derive?.(owner, row as Row<S>, undefined) })
   }
 
   /** Writes a record as it stands: a new one, or one that had been taken out, under its old id. */

@@ -9,3 +9,7 @@ export function saveFile(name: string, content: Blob | string) {
 
 /** The usual ending of a file of this content type: 'image/svg+xml' gives 'svg'. */
 export const endingOf = (type: string) => type.split(/[/;+]/)[1] || 'bin'
+
+/** A local path serves as an address on every page, until the app closes. */
+export const pathOf = (file: Blob) => URL.createObjectURL(file)
+export const openFile = async (path: string) => (await fetch(path)).blob()

@@ -1,9 +1,11 @@
 // How one change gets to the server, under the id of its first try, so that it counts once; and what its answer means.
 import { type Change, isTempId, type QueuedChange, recordOf, verdict } from '#core/change'
 import type { Envelope, Id } from '#core/value'
-import { createdId } from '#core/value'
+import { createdId, isOk } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
+import { toast } from '@/phone/feedback'
+import { uploadFiles, withAddresses } from './files'
 import { hasStore, kindOf, kinds } from './kinds'
 import * as outbox from './outbox'
 
@@ -39,7 +41,13 @@ export async function withIds(change: QueuedChange) {
 }
 
 export async function post(change: QueuedChange, options: CallOptions): Promise<Answer> {
-  const { id: changeId, userId: owner, dataType, operation, data, tempId } = change
+  const { id: changeId, userId: owner, dataType, operation, tempId } = change
+  const files = await uploadFiles(change)
+  if (!isOk(files)) {
+    if (files && !options.silent) toast(files.msg)
+    return files
+  }
+  const data = withAddresses(change.data)
   const calls = (await kindOf(dataType))?.calls
   if (!calls) return !hasStore(dataType) && { code: -1, msg: `暂不支持的数据类型: ${dataType}`, data: null }
   const headers = {
@@ -58,7 +66,8 @@ export async function post(change: QueuedChange, options: CallOptions): Promise<
 export const isAnswered = (answer: Answer): answer is Envelope =>
   answer !== false && answer.code !== 401 && answer.code !== 429 && !(answer.code >= 500 && answer.code < 600)
 
-export function settle(change: QueuedChange, reply: Envelope, isUrgent: boolean) {
+export function settle(sent: QueuedChange, reply: Envelope, isUrgent: boolean) {
+  const change = { ...sent, data: withAddresses(sent.data) }
   const id = change.operation === 'create' ? createdId(reply.data) : (change.data.id as Id)
   outbox.settle(change, id, isUrgent)
   kinds.get(change.dataType)?.saved(change, id)

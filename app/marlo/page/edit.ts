@@ -13,6 +13,8 @@ interface EditPage<Form extends object> {
   blank: Form
   /** Fetches the record with this id, as the form shows it; answers nothing when there is none. */
   load(id: string): Promise<Form | null | undefined> | Form | null | undefined
+  /** Of a page without an id: that of a record which is there already and is changed all the same. */
+  existing?(): Promise<Id | undefined>
   /** What is still wrong with the form, told instead of saving. */
   problem?(form: Form): string | undefined
   /** Both answer what was saved; nothing, when it wasn't. An update gets only what was changed. */
@@ -34,7 +36,7 @@ const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value))
  * record that hasn't come can't be overwritten, one save runs at a time, and what was typed isn't thrown away unasked.
  */
 export function useEditPage<Form extends object>(options: EditPage<Form>) {
-  const { blank, load, problem, create, update, next, pause = 500, ...texts } = options
+  const { blank, load, existing, problem, create, update, next, pause = 500, ...texts } = options
   const id = ref('')
   const state = ref<PageState>('ready')
   const form = ref(copy(blank))
@@ -51,7 +53,8 @@ export function useEditPage<Form extends object>(options: EditPage<Form>) {
   async function reload() {
     state.value = 'loading'
     try {
-      const record = await load(id.value)
+      id.value ||= String((await existing?.()) ?? '')
+      const record = id.value ? await load(id.value) : blank
       if (record) fill(record)
       state.value = record ? 'ready' : 'error'
     } catch (error) {
@@ -61,7 +64,7 @@ export function useEditPage<Form extends object>(options: EditPage<Form>) {
   }
   onLoad(query => {
     id.value = query.id ?? ''
-    if (id.value) return reload()
+    if (id.value || existing) return reload()
   })
 
   const changes = computed(() => changedFields(opened.value, form.value))

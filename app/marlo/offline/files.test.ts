@@ -1,0 +1,59 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { QueuedChange } from '#core/change'
+import { userChanged } from '@/marlo/seams'
+import { storage } from '@/phone/storage'
+import { keepFile, uploadFiles, withAddresses } from './files'
+
+const kept = vi.hoisted(() => new Map<string, unknown>())
+const sendFile = vi.hoisted(() => vi.fn())
+vi.mock('@/marlo/request/direct', () => ({ sendFile }))
+vi.mock('@/marlo/session/session', () => ({ signedInUser: () => 1, lastUser: () => 1 }))
+vi.mock('@/phone/files', () => ({ openFile: async (path: string) => path, pathOf: (content: string) => content }))
+vi.mock('@/phone/kept-files', () => ({
+  keptFiles: {
+    set: async (name: string, content: unknown) => kept.set(name, content),
+    get: async (name: string) => kept.get(name),
+    remove: async (name: string) => kept.delete(name),
+    names: async () => [...kept.keys()],
+  },
+}))
+
+const changeOf = (...files: string[]) => ({ userId: 1, data: { imageUrls: files.join() } }) as unknown as QueuedChange
+const taken = { code: 0, msg: '', data: '/a.png' }
+beforeEach(() => {
+  kept.clear()
+  sendFile.mockReset().mockRejectedValue(new TypeError('Failed to fetch'))
+})
+
+test('a change waits for its files, and each is sent once, whichever changes name it', async () => {
+  const change = changeOf(await keepFile('blob:1', 'diary'), '/b.png')
+  expect(await uploadFiles(change)).toBe(false)
+  expect(await uploadFiles({ ...change, userId: 2 })).toBe(false)
+
+  sendFile.mockClear().mockResolvedValue(taken)
+  const replies = await Promise.all([uploadFiles(change), uploadFiles(change)])
+  expect(replies).toMatchObject([{ code: 0 }, { code: 0 }])
+  expect(await uploadFiles(change)).toMatchObject({ code: 0 })
+  expect(withAddresses(change.data)).toEqual({ imageUrls: '/a.png,/b.png' })
+  expect(sendFile).toHaveBeenCalledTimes(1)
+})
+
+test('a file that the server refuses, or takes too long for, is the answer; one that is gone stops nothing', async () => {
+  const change = changeOf(await keepFile('blob:1', 'diary'))
+  await uploadFiles(change)
+  sendFile.mockResolvedValue({ code: 1, msg: '已占满' })
+  expect(await uploadFiles(change)).toMatchObject({ code: 1, msg: '已占满' })
+  sendFile.mockReturnValue(new Promise(() => {}))
+  expect(await uploadFiles(change, 10)).toBe(false)
+
+  expect(await uploadFiles(changeOf('kept_1_gone'))).toMatchObject({ code: 0 })
+  expect(withAddresses(changeOf('kept_1_gone').data)).toEqual({ imageUrls: '' })
+})
+
+test("when another user comes, only files that somebody's change waits for stay on the device", async () => {
+  const [waiting, dropped] = [await keepFile('blob:1', 'diary'), await keepFile('blob:2', 'diary')]
+  storage.set('change:1:a', changeOf(waiting))
+  userChanged.run()
+  await vi.waitFor(() => expect([...kept.keys()]).not.toContain(dropped))
+  expect([...kept.keys()]).toEqual([waiting])
+})

@@ -1,0 +1,90 @@
+import { defineStore } from 'pinia'
+import { computed, shallowRef } from 'vue'
+import type { Day } from '#core/date'
+import { buildDiaryPayload, type Diary, diaryOfDay, newestFirst, normalizeDiary, ownTitle } from '#core/diary'
+import { type Draft, type Id, isOk } from '#core/value'
+import { DiaryApi } from '@/marlo/api/tallora/diary'
+import { today } from '@/marlo/helper/today'
+import { offlineRecords } from '@/marlo/offline/records'
+
+type MoodStats = Awaited<ReturnType<typeof DiaryApi.getMoodStats>>['data']
+
+export const useDiaryStore = defineStore('diary', () => {
+  const diaries = offlineRecords<Diary>({
+    dataType: 'diary',
+    calls: {
+      list: DiaryApi.getDiaryList,
+      detail: DiaryApi.getDiaryDetail,
+      create: DiaryApi.createDiary,
+      update: DiaryApi.updateDiary,
+      delete: DiaryApi.deleteDiary,
+    },
+    payload: buildDiaryPayload,
+    normalize: normalizeDiary,
+    tempPrefix: 'temp_diary_',
+    names: [
+      ['diaryDate', 'date'],
+      ['weather', 'weatherCode'],
+      ['images', 'imageUrls'],
+      ['voiceMemos', 'audioUrl'],
+    ],
+  })
+  const diaryList = diaries.list
+  const moodStats = shallowRef<MoodStats | null>(null)
+
+  const newestDiaries = computed(() => newestFirst(diaryList.value))
+  const recentDiaries = computed(() => newestDiaries.value.slice(0, 10))
+  const findDay = (day: Day, except?: Id) => diaryOfDay(newestDiaries.value, day, except)
+  const todayDiary = computed(() => findDay(today.value) ?? null)
+
+  /** The day's entry; another device may have written one since this one last asked. */
+  async function lookUpDay(day: Day) {
+    if (!findDay(day)) await diaries.fetchList({}, { isUncovered: true, timeout: 4000 })
+    return findDay(day)
+  }
+
+  /** An entry that is called by its beginning stays so when that changes. */
+  function updateDiary(changes: { id: Id } & Draft<Diary>) {
+    const before = diaries.find(changes.id)
+    const isNamed = before && ownTitle(before)
+    const hasNewName = changes.title !== undefined && changes.title !== before?.title
+    return diaries.update(before && !isNamed && !hasNewName ? { ...changes, title: '' } : changes)
+  }
+
+  async function getMoodStats() {
+    const reply = await DiaryApi.getMoodStats()
+    if (!isOk(reply)) return null
+    moodStats.value = reply.data
+    return reply.data
+  }
+
+  function resetState() {
+    diaries.reset()
+    moodStats.value = null
+  }
+
+  return {
+    diaryList,
+    currentDiary: diaries.current,
+    loading: diaries.loading,
+    failed: diaries.failed,
+    moodStats,
+    newestDiaries,
+    recentDiaries,
+    todayDiary,
+    findDiary: diaries.find,
+    findDay,
+    lookUpDay,
+    setDiaries: diaries.setRecords,
+    fetchDiaryList: diaries.fetchList,
+    openDiaryList: diaries.openList,
+    fetchDiaryDetail: diaries.fetchDetail,
+    createDiary: diaries.create,
+    updateDiary,
+    deleteDiary: diaries.remove,
+    getMoodStats,
+    resetState,
+  }
+})
+
+export default useDiaryStore

@@ -1,0 +1,9 @@
+import type { AppTile } from '@/marlo/config/app-tile'
+import { getFeatureIcon } from '@/marlo/config/feature-icon'
+
+export default {
+  name: '日记时间轴',
+  icon: getFeatureIcon('diary'),
+  route: '/pages/diary/timeline',
+  group: '记录',
+} satisfies AppTile

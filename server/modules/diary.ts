@@ -1,0 +1,41 @@
+import { diaryTexts, diaryTime } from '#core/diary'
+import { sql } from '../database'
+import { day, limited, list, number, record, text, whole, words } from '../fields'
+import { records } from '../records'
+import { routes } from '../routes'
+
+const { title, content, tags } = diaryTexts
+const recording = record({
+  id: text(50),
+  path: text(200),
+  duration: number,
+  transcription: text(5000),
+  createTime: text(30),
+})
+
+/** A day may have several: two devices without a network may each write one. */
+const diaries = records(
+  'diary',
+  {
+    diaryDate: day.named('日期'),
+    title: limited(title),
+    content: limited(content),
+    mood: whole.or(3).named('心情'),
+    weather: whole.named('天气'),
+    tags: limited(tags, words),
+    imageUrls: words(2000).named('图片'),
+    audioUrl: text(200).named('录音'),
+    voiceMemos: list(recording, 50).named('录音'),
+  },
+  {
+    trash: 5,
+    title: diary => diary.title || diary.content,
+    order: sql`createTime DESC, id DESC`,
+    derive(_owner, { diaryDate, createTime }) {
+      const written = diaryDate ?? createTime.slice(0, 10)
+      return { diaryDate: written, createTime: diaryTime(written, createTime) }
+    },
+  },
+)
+
+export default routes('/tallora/diary', diaries.crud)
