@@ -191,5 +191,6 @@ export function buildTaskPayload(task: Draft<Task>) {
     repeatDays: payloadWeekdays(task.repeatDays || task.repeatWeekdays),
     repeatNthDay: toInteger(task.repeatNthDay || task.monthDay) || null,
     sortOrder: toInteger(task.sortOrder),
+    ...(Array.isArray(task.subtasks) && { subtasks: task.subtasks.map(normalizeSubtask) }),
   }
 }

@@ -23,11 +23,11 @@ export const useTodoStore = defineStore('todo', () => {
     calls: {
       list: TaskApi.getTaskList,
       detail: TaskApi.getTaskDetail,
-      create: TaskApi.createTask,
+      create: (data, options) => TaskApi.createTask(data, { isUncovered: true, ...options }),
       update: (data, options) =>
         isTick(data)
           ? TaskApi.updateTaskStatus(data.id, data.status, { isUncovered: true, ...options })
-          : TaskApi.updateTask(data, options),
+          : TaskApi.updateTask(data, { isUncovered: true, ...options }),
       delete: TaskApi.deleteTask,
     },
     payload: buildTaskPayload,

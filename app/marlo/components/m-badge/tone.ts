@@ -1,0 +1,1 @@
+export type Tone = 'danger' | 'warning' | 'primary' | 'success' | 'plain'

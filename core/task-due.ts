@@ -1,0 +1,39 @@
+// A task's due time: how it is told, and what moves along with it.
+import { addDays, addMinutes, type DateTime, type Day, minutesBetween, type Time } from './date'
+import type { Task } from './task'
+
+type Due = Pick<Task, 'dueDate' | 'timeMode'>
+
+/** '' for a task that lasts all day: midnight is a time only where one was entered. */
+export const dueTimeOf = ({ dueDate, timeMode }: Due): Time => {
+  const time = dueDate.slice(11, 16)
+  return time === '00:00' && !timeMode ? '' : time
+}
+
+/** '2027-01-31 09:30'; '2027-01-31' for the whole day. */
+export const dueTextOf = (task: Due) => `${task.dueDate.slice(0, 10)} ${dueTimeOf(task)}`.trim()
+
+/** The fields that change with a new due date: the reminder and the end keep their distance to it. */
+export function movedTo(task: Pick<Task, 'dueDate' | 'timeMode' | 'endTime' | 'reminderTime'>, dueDate: DateTime) {
+  if (!dueDate) return { dueDate, timeMode: '', endTime: '', reminderTime: '' }
+  if (!task.dueDate) return { dueDate }
+  const later = minutesBetween(task.dueDate, dueDate)
+  const end = task.endTime && addMinutes(`${task.dueDate.slice(0, 11)}${task.endTime}`, later)
+  return {
+    dueDate,
+    ...(end && { endTime: end.slice(0, 10) > dueDate.slice(0, 10) ? '23:59' : end.slice(11, 16) }),
+    ...(task.reminderTime && { reminderTime: addMinutes(task.reminderTime, later) }),
+  }
+}
+
+/** An appointment at 15:00 is at 15:00 on any day. */
+export const movedToDay = (task: Task, day: Day) =>
+  movedTo(task, day && `${day}T${task.dueDate.slice(11) || '00:00:00'}`)
+
+/** Where a selection can be moved to. */
+export const moveTargets: readonly { text: string; day(today: Day): Day }[] = [
+  { text: '移到今天', day: today => today },
+  { text: '移到明天', day: today => addDays(today, 1) },
+  { text: '移到下周', day: today => addDays(today, 7) },
+  { text: '移到未安排', day: () => '' },
+]
