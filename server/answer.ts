@@ -10,7 +10,7 @@ import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
 import { known, once } from './repeats'
 import { versionOf, withinRoom } from './room'
-import type { Route } from './routes'
+import type { Route, Write } from './routes'
 import type { Settings } from './settings'
 import { Turns } from './turns'
 
@@ -74,6 +74,7 @@ export function answering({ db, dataDir, clock, settings }: Server) {
       },
       dataDir,
       settings,
+      ask: async ({ url, ...write }: Write) => (await request.server.inject({ url: `/api${url}`, ...write })).json(),
       upload: () => receive(request),
       part: <T>(work: () => T) => commit(work, changeId && `${changeId} ${++parts}`),
     })

@@ -88,7 +88,7 @@ export interface AnyRecords {
   readonly sent: Field<object>
   prepare(db: Db): void
   tidy(db: Db, at: number): void
-  find(owner: Owner): Stored[]
+  find(owner: Owner, where?: Sql, how?: { order?: Sql; limit?: number }): Stored[]
   get(owner: Owner, id: number): Stored
   update(owner: Owner, id: number, values: object): Stored
   remove(owner: Owner, id: number): true
@@ -98,9 +98,6 @@ export interface AnyRecords {
   figures(owner: Owner): Partial<UserStats>
 }
 export const kinds = new Map<string, AnyRecords>()
-
-/** Hear of every write to whatever kind, after it and in the same transaction; `isThere` is false after a deletion. */
-export const listeners = new Map<string, (owner: Owner, kind: string, id: number, isThere: boolean) => void>()
 
 export class Records<S extends Shape> {
   private readonly table: Sql
@@ -250,8 +247,6 @@ export class Records<S extends Shape> {
 
   private tell(owner: Owner, now: Row<S> | undefined, before: Row<S> | undefined) {
     this.options.changed?.(owner, now, before)
-    const id = (now ?? before)!.id
-    for (const listener of listeners.values()) listener(owner, this.kind, id, now !== undefined)
   }
 
   /**

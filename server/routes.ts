@@ -3,6 +3,13 @@ import type { Field, Shape, Values } from './fields'
 import type { Owner } from './owner'
 import type { Settings } from './settings'
 
+export interface Write {
+  method: 'POST' | 'PUT' | 'DELETE'
+  url: string
+  headers: Record<string, string>
+  payload?: string
+}
+
 interface Call<Query, Body, Open> {
   /** Who asks. In an open call nobody may be signed in. */
   user: Open extends true ? Owner | undefined : Owner
@@ -18,6 +25,8 @@ interface Call<Query, Body, Open> {
   device: string
   /** The folder in which the server keeps everything. */
   dataDir: string
+  /** Has another call answered, as if it had come by itself. */
+  ask(write: Write): Promise<unknown>
   settings: Settings
   /** The file that comes with the call. */
   upload(): AsyncIterable<Buffer>

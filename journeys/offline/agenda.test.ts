@@ -1,5 +1,6 @@
 // Courses without a network, and what automation rules do to the list of tasks.
 import { expect, test, vi } from 'vitest'
+import { buildCountdownPayload, buildGradient, type Countdown, normalizeCountdown } from '#core/countdown'
 import { startWorld } from './device'
 
 const { line, person, open } = await startWorld()
@@ -48,4 +49,55 @@ test('what rules did to a ticked task is known here before its next edit', async
   app.told.length = 0
   expect(await automationService.triggerTaskCompleted(1)).toMatchObject({ triggered: 0, total: 1 })
   expect(app.told).toEqual([])
+})
+
+test('a rule hears of a tick once the server has it, and of which task', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  const { automationService } = await import('@/marlo/service/automation')
+  const actions = [{ type: 'add_tag', config: { tags: ['完成'] } }]
+  await automationService.saveRule({ name: '收尾', trigger: 'task_completed', actions })
+  const [first, second] = [await app.todo().createTask({ title: '一' }), await app.todo().createTask({ title: '二' })]
+  line.network = 'none'
+  app.networkChanged()
+  await app.todo().updateTaskStatus(first!.id, 2)
+  expect(line.log.join()).not.toContain('trigger')
+  await user.ask(`PUT /tallora/task/status?id=${second!.id}&status=2`) // by another device
+  line.network = 'wifi'
+  await app.settle()
+  await vi.waitFor(async () =>
+    expect(await user.list('task')).toMatchObject([
+      { title: '二', tags: '' },
+      { title: '一', tags: '完成' },
+    ]),
+  )
+})
+
+test('of what a form says under several names, the one that was chosen counts, for a new record too', async () => {
+  const app = await open()
+  app.signIn(await (await person()).signIn())
+  line.network = 'none'
+  app.networkChanged()
+  const { offlineRecords } = await import('@/marlo/offline/records')
+  const { CountdownApi } = await import('@/marlo/api/tallora/countdown')
+  const countdowns = offlineRecords<Countdown>({
+    dataType: 'countdown',
+    calls: {
+      list: CountdownApi.getCountdownList,
+      detail: CountdownApi.getCountdownDetail,
+      create: CountdownApi.createCountdown,
+      update: CountdownApi.updateCountdown,
+      delete: CountdownApi.deleteCountdown,
+    },
+    payload: buildCountdownPayload,
+    normalize: normalizeCountdown,
+    names: [['backgroundColor', 'gradient']],
+  })
+  const form = { ...normalizeCountdown({ targetDate: '2027-05-01' }), title: '生日' }
+  const made = (await countdowns.create({ ...form, gradient: buildGradient('#ff0000') }))!
+  expect(made.backgroundColor).toBe('#ff0000')
+  expect(await countdowns.update({ id: made.id, gradient: buildGradient('#00ff00') })).toMatchObject({
+    backgroundColor: '#00ff00',
+  })
 })

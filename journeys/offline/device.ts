@@ -25,7 +25,7 @@ export function chances(seed: number) {
 const goodLine = () => ({
   network: 'wifi',
   /** Decides over each call; asked again for every repetition. */
-  fate: (_call: string): Fate => 'arrives',
+  fate: (_call: string, _body: string): Fate => 'arrives',
   /** Milliseconds, or until something has happened. */
   delay: (_call: string): number | Promise<void> => 0,
   log: [] as string[],
@@ -52,13 +52,16 @@ export async function startWorld() {
 
   vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
     const headers = { ...(init.headers as Record<string, string>) }
+    let body = String(init.body ?? '')
     const line = others.get(String(headers['device-id'])) ?? own.line
-    const { ahead } = line
     // all devices of a test run on one clock: the difference is made on the way
-    if (headers['made-at']) headers['made-at'] = String(Number(headers['made-at']) + ahead)
+    const shift = (time: string) => String(Number(time) + line.ahead)
+    if (headers['made-at']) headers['made-at'] = shift(headers['made-at'])
+    if (url.endsWith('/together'))
+      body = body.replace(/("made-at":")([^"]+)/g, (_, name: string, time: string) => name + shift(time))
     const call = `${init.method} ${url.replace('/api', '')}`
     if (line.network === 'none') throw new TypeError('Failed to fetch')
-    const fate = line.fate(call)
+    const fate = line.fate(call, body)
     line.log.push(call)
     if (fate === 'is lost') throw new TypeError('Failed to fetch')
     if (fate === 'hangs') await new Promise(() => {})
@@ -70,13 +73,13 @@ export async function startWorld() {
       method: init.method as Method,
       url,
       headers,
-      ...(init.body ? { payload: String(init.body) } : {}),
+      ...(body && { payload: body }),
     })
     if (fate === 'is answered late') await pause(50)
     if (fate === 'loses its answer') throw new TypeError('Failed to fetch')
     return new Response(reply.body, {
       status: reply.statusCode,
-      headers: { 'server-time': String(Number(reply.headers['server-time']) - ahead) },
+      headers: { 'server-time': String(Number(reply.headers['server-time']) - line.ahead) },
     })
   })
 
@@ -106,13 +109,17 @@ async function register(server: Server, mobile: string) {
     return reply.json<{ data: Session }>().data
   }
   const own = await sign('register')
-  const list = async <T>(kind: string) => {
+  /** As another device of his: 'GET /tallora/task/list'. */
+  const ask = async <T>(call: string) => {
+    const [method, url] = call.split(' ') as [Method, string]
     const headers = { authorization: `Bearer ${own.accessToken}` }
-    const reply = await server.inject({ method: 'GET', url: `/api/tallora/${kind}/list`, headers })
-    return reply.json<{ data: T[] }>().data
+    const reply = await server.inject({ method, url: `/api${url}`, headers })
+    return reply.json<{ data: T }>().data
   }
+  const list = <T>(kind: string) => ask<T[]>(`GET /tallora/${kind}/list`)
   return {
     signIn: () => sign('login'),
+    ask,
     list,
     tasks: () => list<{ id: number; title: string; status: number }>('task'),
   }
@@ -120,15 +127,22 @@ async function register(server: Server, mobile: string) {
 
 function deviceOf(storage: Storage, line: Line) {
   const leaving = new Set<() => void>()
+  const ending = new Set<() => void>()
   /** Puts the app away, as a phone does: it hears of it, and then it is gone. */
   function close() {
     leaving.forEach(leave => leave())
-    leaving.clear()
+    kill()
   }
-  const openWindow = () => startApp(storage, line, leaving)
+  /** The phone's battery is empty. */
+  function kill() {
+    ending.forEach(end => end())
+    for (const all of [leaving, ending]) all.clear()
+  }
+  const openWindow = () => startApp(storage, line, leaving, ending)
   return {
     line,
     close,
+    kill,
     openWindow,
     /**
      * Starts the app anew: what was in memory is gone, what the device keeps is there. Other stores than those below are
@@ -142,14 +156,16 @@ function deviceOf(storage: Storage, line: Line) {
 }
 
 /** Opens the app once more beside the windows that are open: they share what the device keeps, and nothing else. */
-async function startApp(storage: Storage, line: Line, leaving: Set<() => void>) {
+async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, ending: Set<() => void>) {
   vi.resetModules()
   const told: string[] = []
   const hidden = new Set<() => void>()
   const listeners = new Set<(type: string) => void>()
   // what is still on its way when the app is closed comes back to nobody
   let isClosed = false
-  leaving.add(() => queueMicrotask(() => (isClosed = true)))
+  ending.add(() => {
+    isClosed = true
+  })
   const own = {
     ...storage,
     set: (key: string, value: unknown) => isClosed || storage.set(key, value),
@@ -190,6 +206,9 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>) 
   const { default: operations } = await import('@/marlo/service/offline-queue')
   const { TaskApi } = await import('@/marlo/api/tallora/task')
   const { followSession } = await import('@/marlo/helper/auth-guard')
+  // a store that is imported later, for what waits, would be that of the app opened last
+  const useStores = () => [useTodoStore(), useMemoStore()]
+  useStores()
   signRequests()
   giveToRequests({ handOff: operations.take })
   await queueManager.init()
@@ -213,7 +232,7 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>) 
     networkChanged: () => listeners.forEach(listener => listener(line.network)),
     /** Lets everything that waits be sent, as far as it can. */
     async settle() {
-      for (const use of [useTodoStore, useMemoStore]) use() // or they would be imported for the app opened last
+      useStores()
       listeners.forEach(listener => listener(line.network))
       while (queueManager.isProcessing) await pause(10)
       await queueManager.processQueue()

@@ -19,6 +19,17 @@ function hold(...calls: string[]) {
 }
 const isUnderway = (call: string) =>
   vi.waitFor(() => expect(line.log.join()).toContain(call), { interval: 1, timeout: 30_000 })
+/** From now on the device has no more room. */
+function fill() {
+  const [set, room] = [storage.set, storage.size()]
+  return vi.spyOn(storage, 'set').mockImplementation((key, value) => {
+    const before = storage.get(key)
+    set(key, value)
+    if (storage.size() <= room) return
+    set(key, before)
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+}
 const titles = (tasks: { title: string }[]) => tasks.map(task => task.title).sort()
 
 test('a day in a tunnel: written, ticked, deleted, reopened, edited, and all of it arrives once', async () => {
@@ -52,6 +63,41 @@ test('a day in a tunnel: written, ticked, deleted, reopened, edited, and all of 
   // the page that made the record is still open on the id that it had then
   await app.todo().updateTask({ ...made, title: '寄信' })
   expect(titles(await user.tasks())).toContain('寄信')
+})
+
+test('what names a record that is still to be made is sent after it, by the id that it got', async () => {
+  const user = await person()
+  let app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  const parent = (await app.todo().createTask({ title: '搬家' }))!
+  await app.todo().createTask({ title: '打包', parentId: parent.id })
+  app = await open()
+  line.network = 'wifi'
+  line.fate = call => (call.includes('/create') ? 'is answered late' : 'arrives')
+  await app.settle()
+  const tasks = await user.list<{ id: Id; title: string; parentId: Id }>('task')
+  expect(tasks.find(({ title }) => title === '打包')?.parentId).toBe(tasks.find(({ title }) => title === '搬家')?.id)
+})
+
+test('what waits from an earlier version of the app is sent, too', async () => {
+  const user = await person()
+  const session = await user.signIn()
+  const made = { userId: session.userId, deviceId: '', attempts: 0, createdAt: new Date().toISOString() }
+  const change = (id: string, more: object) => ({ ...made, id, dataType: 'task', timestamp: Date.now(), ...more })
+  const create = change('change_1', { operation: 'create', tempId: 'temp_1', data: { title: '甲' }, status: 'pending' })
+  const update = change('change_2', { operation: 'update', data: { id: 'temp_1', title: '甲二' }, status: 'syncing' })
+  const call = { id: '3_x', type: 'create', status: 'pending', payload: { dataType: 'tasks', data: { title: '乙' } } }
+  storage.set('user-id', session.userId)
+  storage.set('tallora_pending_changes', [create])
+  storage.set('tallora_sent_changes', [update])
+  storage.set('offline_queue', JSON.stringify([{ ...call, metadata: {}, createdAt: made.createdAt }]))
+  const app = await open()
+  app.signIn(session)
+  await app.settle()
+  expect(titles(await user.tasks())).toEqual(['乙', '甲二'])
+  expect(storage.keys().filter(key => /pending|sent_changes|offline_queue/.test(key))).toEqual([])
 })
 
 test('a lost answer is no failure, and the repetition counts once', async () => {
@@ -279,6 +325,24 @@ test('nothing is sent in the name of someone else', async () => {
   expect(await other.tasks()).toEqual([])
 })
 
+test('what waits on a full device is still there when someone else has signed in', async () => {
+  const [one, other] = [await person(), await person()]
+  const app = await open()
+  app.signIn(await one.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  await app.todo().createTask({ title: '甲的事' })
+  const next = await other.signIn()
+  const full = fill()
+  app.signIn(next)
+  full.mockRestore()
+  line.network = 'wifi'
+  app.signIn(await one.signIn())
+  await app.settle()
+  expect(titles(await one.tasks())).toEqual(['甲的事'])
+  expect(await other.tasks()).toEqual([])
+})
+
 test('writes that end when someone else has signed in are neither lost nor his to see', async () => {
   const [one, other] = [await person(), await person()]
   const next = await other.signIn()
@@ -327,7 +391,7 @@ test('who signs out while his changes are sent is not asked to sign in, and send
   release()
   await replay
   const { useModalStore } = await import('@/marlo/store/modal')
-  expect([useModalStore().auth, (await user.tasks()).length]).toEqual(['', 6])
+  expect([useModalStore().auth, (await user.tasks()).length]).toEqual(['', 5])
   app.signIn(await user.signIn())
   await app.settle()
   expect(titles(await user.tasks())).toEqual(all.sort())
@@ -340,14 +404,7 @@ test('a full device says so, and still sends what it has', async () => {
   line.network = 'none'
   app.networkChanged()
   for (const title of ['甲', '乙']) await app.todo().createTask({ title })
-  const [set, room] = [storage.set, storage.size()]
-  const full = vi.spyOn(storage, 'set').mockImplementation((key, value) => {
-    const before = storage.get(key)
-    set(key, value)
-    if (storage.size() <= room) return
-    set(key, before)
-    throw new DOMException('full', 'QuotaExceededError')
-  })
+  const full = fill()
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   expect(await app.todo().createTask({ title: '丙' })).toBeNull()
   expect(app.told.at(-1)).toBe('手机存储空间不足，未能保存')
@@ -379,6 +436,21 @@ test('neither a clock that is put back nor another window keeps changes waiting'
   app.networkChanged()
   storage.set(key, left)
   expect(app.queueManager.isDue()).toBe(true)
+})
+
+test('a change that never gets a readable answer holds up none of many others, and shows that it waits', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  for (let i = 0; i < 30; i++) await app.todo().createTask({ title: i === 3 ? '拦下的' : `第 ${i} 件事` })
+  line.network = 'wifi'
+  line.fate = (_call, body) => (body.includes('拦下的') ? 'meets trouble' : 'arrives')
+  for (let i = 0; i < 2; i++) await app.settle()
+  expect(await user.tasks()).toHaveLength(29)
+  const waiting = app.todo().taskList.filter(({ syncState }) => syncState)
+  expect(waiting).toMatchObject([{ title: '拦下的', syncState: 'waiting' }])
 })
 
 test('what pages send directly waits under the same rules', async () => {

@@ -102,40 +102,12 @@ test('a deleted task waits in the trash for 30 days and can come back', async ()
   expect((await user('GET /tallora/trash')).data).toEqual([])
 })
 
-test('a device learns what changed since it last looked, and its own newer changes are taken', async () => {
+test('a device is told how new each kind of its records is', async () => {
   const user = await person()
-  const [first, second] = [await make({ title: 'a' }, user), await make({ title: 'b' }, user)]
-  const { data: version } = await user<{ tasks: number }>('GET /tallora/sync/version')
-  expect(Object.keys(version)).toEqual(['tasks'])
-  await user('PUT /tallora/task/update', { id: first, title: 'A' })
-  await user(`DELETE /tallora/task/delete?id=${second}`)
-  const { data: delta } = await user<{ newVersion: number }>(`GET /tallora/sync/delta?sinceVersion=${version.tasks}`)
-  expect(delta).toMatchObject({
-    tasks: [
-      { id: first, operation: 'update', data: { title: 'A' } },
-      { id: second, operation: 'delete', data: null },
-    ],
-  })
-  expect((await user('GET /tallora/sync/version')).data).toEqual({ tasks: delta.newVersion })
-
-  const change = (id: number, title: string, timestamp: number) => ({
-    id,
-    operation: 'update',
-    data: { title },
-    timestamp,
-  })
-  const changes = [
-    change(first, '旧', version.tasks),
-    change(first, '新', delta.newVersion + 5),
-    change(second, '已删', delta.newVersion + 5),
-  ]
-  const { data } = await user('POST /tallora/sync/delta/apply', { tasks: { version: 1, changes } })
-  expect(data).toMatchObject({ appliedCount: 1 })
-  const whole = { tasks: [expect.objectContaining({ id: first, title: '新' })] }
-  expect((await user('GET /tallora/sync/download')).data).toEqual(whole)
-
-  const batch = (id: unknown) =>
-    user('POST /tallora/sync/batch', { data: { tasks: [{ id, title: '旧' }, { id: second }] } })
-  expect((await batch(String(first))).data).toMatchObject({ conflicts: [], mergedData: whole })
-  expect((await batch('temp_1')).msg).toBe('本机有 1 条记录服务器还没有，请等离线变更同步后再试')
+  const version = async () => (await user<{ tasks: number }>('GET /tallora/sync/version')).data
+  expect(await version()).toEqual({})
+  const id = await make({ title: 'a' }, user)
+  const { tasks } = await version()
+  await user('PUT /tallora/task/update', { id, title: 'A' })
+  expect((await version()).tasks).toBeGreaterThan(tasks)
 })

@@ -5,13 +5,14 @@ import { followUser } from '@/marlo/session/device'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { onAppHide } from '@/phone/hooks'
 
-const copies = new Map<string, { read: () => unknown; written: unknown }>()
+const copies = new Map<string, { read: () => unknown; written: unknown; isWritten: () => void }>()
 
 /**
  * Keeps a feature's copy of its records on the device. It is written when the app is left, and not before: with thousands
  * of records a slow phone stands still for almost half a second. What the copy lacks after a crash, the server has.
  */
-export const keepCopy = (key: string, read: () => unknown) => copies.set(key, { read, written: read() })
+export const keepCopy = (key: string, read: () => unknown, isWritten = () => {}) =>
+  copies.set(key, { read, written: read(), isWritten })
 
 /** How such a list is asked for: nobody has to wait for the answer, or to hear that there is none. */
 export const remembered = { isKept: true, isUncovered: true } as const
@@ -29,6 +30,7 @@ onAppHide(() => {
     try {
       setStorageSync(key, value)
       copy.written = value
+      copy.isWritten()
     } catch {} // a full device does without copies
   }
 })

@@ -1,10 +1,34 @@
 // The kinds of records that are written offline-first. Each declares itself in its store (`offlineRecords`).
-import type { Change, DataType } from '#core/change'
+import type { Change, DataType, Layer } from '#core/change'
 import type { Envelope, Fields, Id } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
 
 export type Reply = Promise<Envelope | false>
+
+/** What a store says of its kind. */
+export interface Kind<Item> {
+  dataType: DataType
+  calls: KnownKind['calls'] & {
+    list(query: Fields, options: CallOptions): Reply
+    detail(id: Id, options: CallOptions): Reply
+  }
+  /** What the server is sent of a record; of an update only what differs. */
+  payload(input: Fields): Fields
+  /** Cleans a record, whether it comes from the server or from the device. */
+  normalize(record: Fields): Item
+  /** Where the device keeps its copy of the list. */
+  cacheKey?: string
+  tempPrefix?: string
+  /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
+  names?: readonly (readonly (keyof Item & string)[])[]
+  /** Fields that hold ids of other records, and of which kind: these may still have to be made. */
+  references?: { readonly [Field in keyof Item & string]?: DataType }
+  /** How an event, such as a check-in, changes a record that is shown. */
+  apply?(record: Fields, event: Layer): Fields
+  /** The server took a change, at once or after it had waited; without a network nothing is told. */
+  saved?(change: Change, record: Item): void
+}
 
 /** The kind's calls, and its list, for those who work on all of them. */
 export interface KnownKind {
@@ -20,8 +44,6 @@ export interface KnownKind {
   payload(record: object): Fields
   /** Fetches the list anew, quietly. */
   refresh(): Promise<unknown>
-  /** Replaces the records by what the server told. */
-  replace(records: readonly unknown[]): unknown
   /** The server took a change, at once or after it had waited. */
   saved(change: Change, id: Id): void
 }

@@ -3,7 +3,11 @@ import { type Change, type QueuedChange, recordOf, syncedKinds } from '#core/cha
 import { fieldsOf, type Id, idOf, isRecord, listOf } from '#core/value'
 import { storage } from '@/phone/storage'
 
-const lists = ['tallora_pending_changes', 'tallora_failed_changes', 'tallora_sent_changes']
+const lists = {
+  tallora_pending_changes: 'pending',
+  tallora_sent_changes: 'pending',
+  tallora_failed_changes: 'failed',
+} as const
 const calls = 'offline_queue'
 const ids = 'tallora_temp_ids'
 
@@ -31,7 +35,9 @@ function changeOf(operation: unknown): QueuedChange | undefined {
 /** `keep` stores one change; if it throws, the device is full and the next start tries again. */
 export function takeOver(user: Id, keep: (change: QueuedChange) => void) {
   const text = storage.get(calls)
-  const old = lists.flatMap(key => listOf(storage.get(key)) as QueuedChange[])
+  const old: QueuedChange[] = Object.entries(lists).flatMap(([key, status]) =>
+    listOf(storage.get(key)).map(change => ({ ...(change as QueuedChange), status })),
+  )
   try {
     if (typeof text === 'string') old.push(...listOf(JSON.parse(text)).flatMap(operation => changeOf(operation) ?? []))
     const known = storage.get(ids)
@@ -40,6 +46,6 @@ export function takeOver(user: Id, keep: (change: QueuedChange) => void) {
       const data = change.operation !== 'create' && id ? { ...change.data, id } : change.data
       keep({ ...change, data, userId: change.userId ?? user })
     }
-    for (const key of [...lists, calls, ids]) storage.remove(key)
+    for (const key of [...Object.keys(lists), calls, ids]) storage.remove(key)
   } catch {}
 }

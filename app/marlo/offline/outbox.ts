@@ -13,7 +13,7 @@ import { getDeviceId } from './device-id'
 import { takeOver } from './old-queues'
 
 /** What became known of a kind since its list was last fetched, and when: by a count that rises with each event. */
-type News = Layer & { at: number }
+type News = Layer & { at: number; id?: string }
 interface Outbox {
   news: readonly News[]
   /** Waiting and refused changes, oldest first. */
@@ -22,9 +22,14 @@ interface Outbox {
 
 const prefix = (user: Id | null | undefined) => `change:${user ?? ''}:`
 const keyOf = ({ userId, id }: QueuedChange) => prefix(userId) + id
+/** What the server took stays here until the device's copy of the list has it: after a crash nobody edits an old text. */
+const takenKey = (id: string) => `tallora-taken-${id}-cache`
+
+let events = 0
+export const moment = () => ++events
 
 let now: Outbox = { news: [], changes: [] }
-/** What lists show. While a long queue is sent it follows a few times a second: a page stands on thousands of records. */
+/** What lists show. While a long queue is sent it follows once a second: a page stands on thousands of records. */
 export const shown = shallowRef(now)
 let timer: ReturnType<typeof setTimeout> | undefined
 export function show() {
@@ -35,7 +40,7 @@ export function show() {
 function become(next: Partial<Outbox>, isUrgent = true) {
   now = { ...now, ...next }
   if (isUrgent) show()
-  else timer ??= setTimeout(show, 300)
+  else timer ??= setTimeout(show, 1000)
 }
 
 export const changes = () => now.changes
@@ -46,12 +51,18 @@ export function catchUp() {
   const known = new Map(now.changes.map(change => [keyOf(change), change]))
   const keys = storage.keys().filter(key => key.startsWith(mine))
   if (keys.length === known.size && keys.every(key => known.has(key))) return
-  const all = keys.map(key => known.get(key) ?? (storage.get(key) as QueuedChange))
+  const all = keys.map(key => {
+    const change = known.get(key) ?? (storage.get(key) as QueuedChange)
+    // whoever was sending it may be gone: the server knows by its id whether it arrived
+    return change.status === 'syncing' && !known.has(key) ? { ...change, status: 'pending' as const } : change
+  })
   become({ changes: all.sort((a, b) => a.timestamp - b.timestamp) })
 }
 
 function open() {
-  now = { news: [], changes: [] }
+  const taken = storage.keys().filter(key => key.startsWith('tallora-taken-'))
+  now = { news: taken.map(key => storage.get(key) as News).sort((a, b) => a.at - b.at), changes: [] }
+  events = now.news.length && now.news.at(-1)!.at
   const user = lastUser()
   if (user !== undefined) takeOver(user, change => storage.set(keyOf(change), change))
   catchUp()
@@ -59,10 +70,11 @@ function open() {
 }
 userChanged.join(open)
 
-/** Two changes of one device never have the same time, and the later one has the later. */
+/** The later of two changes has the later time, wherever the device's clock was put between them. */
 let lastTime = 0
 export function build(change: Change & Partial<QueuedChange>): QueuedChange {
-  lastTime = Math.max(serverNow(), lastTime + 1)
+  const before = Math.max(lastTime, now.changes.at(-1)?.timestamp ?? 0)
+  lastTime = Math.max(serverNow(), before + 0.001) // less than a millisecond: many at once don't run ahead of the clock
   return {
     id: newId('change_'),
     userId: lastUser() ?? null,
@@ -105,9 +117,6 @@ export function wait(id: string) {
   become({ changes: now.changes.map(each => (each.id === id ? { ...each, status: 'pending' } : each)) })
 }
 
-let events = 0
-export const moment = () => ++events
-
 /** The ids of records still to be made that a change names, its own record's among them. */
 export const tempIdsIn = ({ data }: Change) => Object.values(data).flat().filter(isTempId)
 const renamed = (value: unknown, from: string, to: Id): unknown =>
@@ -129,9 +138,12 @@ export function settle(change: QueuedChange, madeId?: Id, isUrgent = true) {
       storage.set(keyOf(known), { ...known, status: known.status === 'syncing' ? 'pending' : known.status })
       return known
     })
-  storage.remove(keyOf(change)) // last: until the others know the id, it may have to be asked for again
   const data = tempId && madeId ? { ...change.data, id: madeId, tempId } : change.data
-  const taken: News = { dataType, operation, data, isEvent, createdAt, at: moment() }
+  const taken: News = { id: change.id, dataType, operation, data, isEvent, createdAt, at: moment() }
+  storage.remove(keyOf(change)) // until the others know the id, it may have to be asked for again
+  try {
+    storage.set(takenKey(change.id), taken)
+  } catch {} // a full device does without
   become({ changes: rest, news: [...now.news, taken] }, isUrgent)
 }
 
@@ -142,6 +154,12 @@ export function learn(dataType: DataType, record: Fields, askedAt: number) {
   const later = now.news.filter(each => !isSame(each) || each.at > askedAt)
   const read: News = { dataType, operation: 'read', data: record, at: askedAt }
   become({ news: [...later, read].sort((a, b) => a.at - b.at) })
+}
+
+/** The device's copies of these lists are written. */
+export function forgetTaken(dataType: DataType) {
+  for (const key of storage.keys().filter(key => key.startsWith('tallora-taken-')))
+    if ((storage.get(key) as News).dataType === dataType) storage.remove(key)
 }
 
 /** A list was fetched: it holds all that happened before it was asked for. */

@@ -3,7 +3,7 @@
 // A list is what the server last told, with everything over it that was done here since: each write shows at once, and
 // a refused one takes itself back.
 import { computed, ref, shallowRef } from 'vue'
-import type { Change, DataType, Layer, SyncState } from '#core/change'
+import type { Change, Layer, SyncState } from '#core/change'
 import { isTempId, layChanges, recordOf, verdict } from '#core/change'
 import type { Draft, Fields, Id } from '#core/value'
 import { fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
@@ -12,39 +12,16 @@ import type { CallOptions } from '@/marlo/request'
 import { signedInUser } from '@/marlo/session/session'
 import { getStorageSync } from '@/marlo/store/storage'
 import { keepCopy } from './copies'
-import { type KnownKind, kinds, type Reply } from './kinds'
+import { changedIn, madeOf } from './drafts'
+import { type Kind, type KnownKind, kinds } from './kinds'
 import * as outbox from './outbox'
 import { write } from './write'
 
-export interface Kind<Item> {
-  dataType: DataType
-  calls: KnownKind['calls'] & {
-    list(query: Fields, options: CallOptions): Reply
-    detail(id: Id, options: CallOptions): Reply
-  }
-  /** What the server is sent of a record; of an update only what differs. */
-  payload(input: Fields): Fields
-  /** Cleans a record, whether it comes from the server or from the device. */
-  normalize(record: Fields): Item
-  /** Where the device keeps its copy of the list. */
-  cacheKey?: string
-  tempPrefix?: string
-  /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
-  names?: readonly (readonly (keyof Item & string)[])[]
-  /** Fields that hold ids of other records, and of which kind: these may still have to be made. */
-  references?: { readonly [Field in keyof Item & string]?: DataType }
-  /** How an event, such as a check-in, changes a record that is shown. */
-  apply?(record: Fields, event: Layer): Fields
-  /** The server took a change, at once or after it had waited; without a network nothing is told. */
-  saved?(change: Change, record: Item): void
-}
-
 const isSame = (a: unknown, b: unknown) => String(a) === String(b)
-const isEqual = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
 
 export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   type Item = Clean & SyncState
-  const { dataType, calls, cacheKey = `tallora-${dataType}-cache`, names = [] } = kind
+  const { dataType, calls, cacheKey = `tallora-${dataType}-cache` } = kind
   /** As the server last told them. */
   const records = shallowRef<readonly Fields[]>([])
   const query = shallowRef<Fields>({})
@@ -69,7 +46,11 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const news = layersOf('news')
   const waiting = layersOf('changes')
   const saved = computed(() => layChanges(records.value, news.value, overlay))
-  keepCopy(cacheKey, () => (isOpen ? saved.value : undefined))
+  keepCopy(
+    cacheKey,
+    () => (isOpen ? saved.value : undefined),
+    () => outbox.forgetTaken(dataType),
+  )
 
   const cleaned = new WeakMap<Fields, Item>()
   function clean(record: Fields) {
@@ -172,24 +153,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** What another call told of a record. */
   const learn = (record: Fields) => outbox.learn(dataType, record, outbox.moment())
 
-  /** What a draft says under several names counts under the one that was written. */
-  function settled(draft: Fields, before: Fields) {
-    const isWritten = (name: string) => name in draft && !isEqual(draft[name], before[name])
-    const stale = names.flatMap(group => (group.some(isWritten) ? group.filter(name => !isWritten(name)) : []))
-    return { ...draft, ...Object.fromEntries(stale.map(name => [name, undefined])) }
-  }
-  /** The server's form of it. A record that is still to be made is named by its temporary id. */
-  function payloadOf(input: Fields): Fields {
-    const named = Object.entries(kind.references ?? {}).flatMap(([field, other]) => {
-      const id = input[field]
-      return isTempId(id) ? [[field, kinds.get(other as DataType)?.find(id)?.id ?? id]] : []
-    })
-    return { ...kind.payload(input), ...Object.fromEntries(named) }
-  }
-
   async function create(input: Draft<Clean>) {
-    const { id: _id, ...data } = payloadOf(settled(input, { ...kind.normalize({}) }))
     open()
+    const data = madeOf(kind, input)
     const tempId = newId(kind.tempPrefix ?? 'temp_')
     const outcome = await write({ dataType, operation: 'create', data, tempId })
     if (outcome.state === 'refused') return null
@@ -198,17 +164,19 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
 
   const seenOf = (record?: object) => ({ seen: Number(fieldsOf(record).version) || 0 })
+  /** How a change names its record: as the one that makes it does, while that still waits. */
+  function nameOf(id: Id): Id {
+    const { tempId, id: known = id } = fieldsOf(find(id))
+    const isMaking = isTempId(tempId) && waiting.value.some(change => change.tempId === tempId)
+    return isMaking ? tempId : (known as Id)
+  }
 
   /** Changes what is given, and sends what differs. */
-  async function update(input: { id: Id } & Draft<Clean>) {
+  async function update(input: { id: Id } & Partial<Clean>) {
     open()
     const shown = find(input.id)
-    const id = shown?.id ?? input.id
-    const before = payloadOf({ ...shown })
-    const after = payloadOf(settled({ ...shown, ...input }, { ...shown }))
-    const isChanged = ([name, value]: [string, unknown]) =>
-      name !== 'id' && (!isEqual(value, before[name]) || (!shown && name in input))
-    const data = Object.fromEntries(Object.entries(after).filter(isChanged))
+    const id = nameOf(input.id)
+    const data = changedIn(kind, shown, input)
     if (shown && !Object.keys(data).length) return shown
     const outcome = await write({ dataType, operation: 'update', data: { id, ...data }, ...seenOf(shown) })
     return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))
@@ -217,14 +185,14 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** Something that happens to a record and counts by itself: a check-in, say. The server is sent `data` as it stands. */
   async function happen(id: Id, data: Fields) {
     open()
-    const event = { dataType, operation: 'update', data: { id: find(id)?.id ?? id, ...data }, isEvent: true } as const
+    const event = { dataType, operation: 'update', data: { id: nameOf(id), ...data }, isEvent: true } as const
     return (await write(event)).state !== 'refused'
   }
 
   async function remove(id: Id) {
     open()
     const shown = find(id)
-    const outcome = await write({ dataType, operation: 'delete', data: { id: shown?.id ?? id }, ...seenOf(shown) })
+    const outcome = await write({ dataType, operation: 'delete', data: { id: nameOf(id) }, ...seenOf(shown) })
     return outcome.state !== 'refused'
   }
 
@@ -241,7 +209,6 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     read: () => list.value,
     find,
     payload: record => kind.payload({ ...record }),
-    replace: setRecords,
     refresh: () => startList('', query.value, { silent: true }),
     saved: (change, id) => kind.saved?.(change, find(id) ?? clean({ ...change.data, id })),
   }

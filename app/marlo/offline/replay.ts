@@ -4,6 +4,7 @@ import type { Envelope } from '#core/value'
 import { signedInUser } from '@/marlo/session/session'
 import { drop, inTurn, isAnswered, mend, nameOf, namesIn, post, settle, withIds } from './delivery'
 import * as outbox from './outbox'
+import { together } from './together'
 import { attended } from './write'
 
 export interface Result {
@@ -11,21 +12,25 @@ export interface Result {
   reply: Envelope
 }
 
-/** So many go out side by side. */
-const lanes = 6
+/** So many go out side by side: a browser has six connections, and one is left to the user. */
+const lanes = 5
+/** A long queue goes out in parcels, or a slow line would take minutes. */
+const parcel = 50
+const isLong = () => outbox.changes().length > 20
 const firstRest = 3000
 /** What gets no readable answer rests, longer each time, while others get through; not by the clock, which may jump. */
 const rests = new Map<string, { until: number; tries: number }>()
 /** How many in a row got none: then the line or the server is at fault, and all of them rest. */
 let silences = 0
+let pauses = 0
 let restsUntil = 0
 const restFor = (tries: number, longest: number) => performance.now() + Math.min(firstRest * 2 ** tries, longest)
 
 export const isResting = () => performance.now() < restsUntil
 /** The line is new, or the user asks for it: all may try again. */
 export function wake() {
-  rests.clear()
-  silences = restsUntil = 0
+  for (const rest of rests.values()) rest.until = 0
+  silences = pauses = restsUntil = 0
 }
 
 function isFree(change: QueuedChange, sending: ReadonlySet<string>) {
@@ -48,14 +53,16 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
   let isUnanswered = false
   outbox.catchUp()
   for (;;) {
-    while (sending.size < lanes && !isResting() && mayGoOn() && signedInUser() === user) {
+    while (sending.size < (isLong() ? parcel : lanes) && !isResting() && mayGoOn() && signedInUser() === user) {
       const change = next(new Set(sending.keys()))
       if (!change) break
       const sent = inTurn(change, async () => {
         const stored = outbox.reread(change)
         if (!stored) return drop(change.id)
         const ready = await withIds(stored)
-        const reply = await post(ready, { silent: true })
+        // one that got no answer goes by itself from then on: it may be what spoilt the parcel
+        const via = isLong() && !rests.has(change.id) ? together : undefined
+        const reply = await post(ready, { silent: true, via })
         if (isAnswered(reply)) results.push({ change, reply: await judge(ready, reply) })
         else {
           isUnanswered = true
@@ -75,11 +82,13 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
 function rest(id: string) {
   const tries = (rests.get(id)?.tries ?? 0) + 1
   rests.set(id, { tries, until: restFor(tries, 600_000) })
-  if (++silences >= lanes) restsUntil = restFor(silences - lanes, 60_000)
+  if (isResting() || ++silences < lanes) return
+  silences = 0
+  restsUntil = restFor(pauses++, 60_000)
 }
 
 async function judge(change: QueuedChange, reply: Envelope): Promise<Envelope> {
-  silences = 0
+  silences = pauses = 0
   rests.delete(change.id)
   if (reply.code === 0) settle(change, reply, false)
   else if (await mend(change, reply)) return { ...reply, code: 0 }

@@ -31,7 +31,7 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
   } catch {
     isKept = false // a full device sends it all the same
   }
-  if (outbox.changes().some(each => each.status === 'pending' && isAhead(each, written))) {
+  if (isKept && outbox.changes().some(each => each.status === 'pending' && isAhead(each, written))) {
     outbox.wait(written.id)
     return { state: 'queued' }
   }
@@ -49,7 +49,7 @@ async function attempt(written: QueuedChange, isKept: boolean): Promise<Outcome>
   const isFirst = !outbox.changes().some(each => each.id !== change.id && isAhead(each, change))
   const isPossible = isFirst && !(await isOffline())
   if (isPossible) change = await withIds(change)
-  const reply = isPossible && (await post(change, {}))
+  const reply = isPossible && (await post(change, { isUncovered: true })) // the page shows it already
   if (!isAnswered(reply)) {
     if (isKept) outbox.wait(change.id)
     else toast('手机存储空间不足，未能保存')

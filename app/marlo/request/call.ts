@@ -41,6 +41,8 @@ export interface CallOptions {
   isUncovered?: boolean
   /** What else the server is told of the call. */
   headers?: Record<string, string>
+  /** Takes the call to the server in place of `fetch`. */
+  via?: ((url: string, init: RequestInit) => Promise<Response>) | undefined
   /** Whose call it is, where it may not be the present user's: it never goes out in another's name. */
   owner?: Id | null
   /** The session that the call belongs to, where the device no longer has it. */

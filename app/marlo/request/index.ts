@@ -117,7 +117,7 @@ async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<
   const hasBody = config.data !== undefined
   const path = config.url.startsWith('/') ? config.url : `/${config.url}`
   const askedAt = Date.now()
-  const reply = await fetch(env.baseUrl + env.apiPath + addQuery(path, config.params), {
+  const reply = await (config.options?.via ?? fetch)(env.baseUrl + env.apiPath + addQuery(path, config.params), {
     method: config.method.toUpperCase(),
     signal: AbortSignal.timeout(custom.timeout),
     headers: {

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import type { Day } from '#core/date'
 import { buildDiaryPayload, type Diary, diaryOfDay, newestFirst, normalizeDiary, ownTitle } from '#core/diary'
-import { type Draft, type Id, isOk } from '#core/value'
+import { type Id, isOk } from '#core/value'
 import { DiaryApi } from '@/marlo/api/tallora/diary'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
@@ -44,7 +44,7 @@ export const useDiaryStore = defineStore('diary', () => {
   }
 
   /** An entry that is called by its beginning stays so when that changes. */
-  function updateDiary(changes: { id: Id } & Draft<Diary>) {
+  function updateDiary(changes: { id: Id } & Partial<Diary>) {
     const before = diaries.find(changes.id)
     const isNamed = before && ownTitle(before)
     const hasNewName = changes.title !== undefined && changes.title !== before?.title

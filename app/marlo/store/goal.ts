@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { toDateString } from '#core/date'
 import { buildGoalPayload, checkInOn, type Goal, goalStatus, normalizeGoal, withoutCheckIns } from '#core/goal'
-import { type Draft, type Id, isOk, isRecord, percentOf } from '#core/value'
+import { type Id, isOk, isRecord, percentOf } from '#core/value'
 import { GoalApi } from '@/marlo/api/tallora/goal'
 import { offlineRecords } from '@/marlo/offline/records'
 
@@ -56,7 +56,7 @@ export const useGoalStore = defineStore('goal', () => {
     openGoalList: goals.openList,
     fetchGoalDetail: goals.fetchDetail,
     createGoal: goals.create,
-    updateGoal: (goal: { id: Id } & Draft<Goal>) => goals.update(withoutCheckIns(goal)),
+    updateGoal: (goal: { id: Id } & Partial<Goal>) => goals.update(withoutCheckIns(goal)),
     deleteGoal: goals.remove,
     checkIn,
     checkInGoal: checkIn,

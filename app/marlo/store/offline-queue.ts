@@ -54,6 +54,18 @@ export const useOfflineQueueStore = defineStore('offline-queue', () => {
     outbox.edit(isMeant, () => undefined)
     return count - outbox.changes().length
   }
+  const mark = (id: string, fields: Partial<QueuedChange>) =>
+    outbox.edit(
+      change => change.id === id,
+      change => ({ ...change, ...fields }),
+    )
+  function markAsFailed(id: string, reason: QueuedChange['error'] = null) {
+    const change = pendingChanges.value.find(each => each.id === id)
+    if (!change) return null
+    const failedAt = new Date().toISOString()
+    mark(id, { status: 'failed', error: reason, failedAt, attempts: change.attempts + 1 })
+    return failedChanges.value.find(each => each.id === id) ?? null
+  }
   /** Refused changes wait again. */
   function retry(isMeant: (change: QueuedChange) => boolean) {
     const retried = failedChanges.value.filter(isMeant)
@@ -67,6 +79,12 @@ export const useOfflineQueueStore = defineStore('offline-queue', () => {
   function retryFailed(id: string) {
     retry(change => change.id === id)
     return pendingChanges.value.find(change => change.id === id) ?? null
+  }
+
+  function resetState() {
+    remove(() => true)
+    isProcessing.value = false
+    lastSyncAttempt.value = error.value = null
   }
 
   const getQueueStats = () => ({
@@ -109,6 +127,9 @@ export const useOfflineQueueStore = defineStore('offline-queue', () => {
     addOperation: enqueue,
     enqueueBatch,
     dequeue: () => oldestPendingChange.value,
+    markAsSyncing: (id: string) => mark(id, { status: 'syncing', syncStartedAt: new Date().toISOString() }),
+    markAsSynced: (id: string) => remove(change => change.id === id) > 0,
+    markAsFailed,
     retryFailed,
     retryAllFailed: () => retry(change => change.attempts < retries),
     retryFailedHabitChanges: () => retry(isHabit),
@@ -119,6 +140,7 @@ export const useOfflineQueueStore = defineStore('offline-queue', () => {
     clearResolvedFailed: () => remove(isFailed),
     clearHabitChanges: () => remove(isHabit),
     restoreFromStorage: outbox.catchUp,
+    resetState,
     getQueueStats,
     getHabitQueueStats,
   }

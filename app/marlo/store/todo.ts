@@ -13,7 +13,7 @@ import { automationService } from '@/marlo/service/automation'
 
 const isOpen = (task: Task) => !task.completed
 const dueDay = (task: Task) => task.dueDate.slice(0, 10)
-/** A tick sends nothing else; the page shows it by itself. */
+/** A tick sends nothing else. */
 const isTick = (data: Fields) => Object.keys(data).every(key => key === 'id' || key === 'status')
 const isSame = (a: unknown, b: unknown) => String(a) === String(b)
 

@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import { verdict } from '#core/change'
+import type { Session } from '#core/session'
+import { fieldsOf } from '#core/value'
+import { startServer } from './testing'
+
+let now = Date.parse('2027-01-01T10:00:00Z')
+const { person, call } = await startServer({ clock: () => now })
+const user = await person()
+
+/** A phone as the server hears it: it says when something was written, and what it had seen by then. */
+const phone = (id: string) => ({
+  write: (data: object, madeAt = now, seen = 0) => user('PUT /tallora/memo/update', data, headers(id, madeAt, seen)),
+  remove: (memo: unknown, seen = 0) =>
+    user(`DELETE /tallora/memo/delete?id=${memo}`, undefined, headers(id, now, seen)),
+})
+const headers = (id: string, madeAt: number, seen: number) => ({
+  'device-id': id,
+  'made-at': String(madeAt),
+  'seen-version': String(seen),
+})
+const [ann, bob] = [phone('a'), phone('b')]
+const make = async () => (await user<number>('POST /tallora/memo/create', { title: '旧', content: '旧' })).data
+const read = async (id: unknown) => fieldsOf((await user(`GET /tallora/memo/detail?id=${id}`)).data)
+const minute = 60_000
+
+test('of two writes to a field the later one stands, whichever comes first', async () => {
+  const id = await make()
+  now += 3 * minute
+  await ann.write({ id, title: '下午' }, now - minute)
+  await bob.write({ id, title: '上午', content: '上午' }, now - 2 * minute)
+  expect(await read(id)).toMatchObject({ title: '下午', content: '上午' })
+  // who had it before him knows better, whatever his clock says
+  await bob.write({ id, title: '改过' }, now - 3 * minute, Number((await read(id)).version))
+  expect(await read(id)).toMatchObject({ title: '改过', content: '上午' })
+})
+
+test('a deletion gives way to a text that it did not know of, and to nothing else', async () => {
+  const [written, starred] = [await make(), await make()]
+  const seen = Number((await read(starred)).version)
+  now += minute
+  await ann.write({ id: written, content: '新' })
+  await ann.write({ id: starred, isPinned: true })
+  expect((await bob.remove(written, seen)).code).toBe(verdict.unread)
+  expect((await bob.remove(starred, seen)).code).toBe(0)
+  expect((await ann.remove(written, seen)).code).toBe(0) // his own text he knows
+})
+
+test('a text brings a deleted record back; a star, or a text that was overwritten before, does not', async () => {
+  const id = await make()
+  now += minute
+  await bob.write({ id, title: '后来' })
+  await bob.remove(id)
+  expect((await ann.write({ id, isPinned: true })).code).toBe(verdict.gone)
+  expect(await ann.write({ id, title: '先前' }, now - minute / 2)).toMatchObject({ code: 0, data: false })
+  expect((await user(`GET /tallora/memo/detail?id=${id}`)).code).toBe(verdict.gone)
+  await ann.write({ id, content: '新' }, now - minute / 2)
+  expect(await read(id)).toMatchObject({ title: '后来', content: '新' })
+
+  await bob.remove(id, Number((await read(id)).version))
+  const { data: entries } = await user<{ id: number }[]>('GET /tallora/trash')
+  for (const entry of entries) await user(`DELETE /tallora/trash/${entry.id}`)
+  expect((await ann.write({ id, content: '再写' })).code).toBe(verdict.homeless)
+})
+
+test('writes that come together are each signed, done and answered by themselves', async () => {
+  const { data: session } = await call<Session>('POST /member/auth/register', {
+    mobile: '13900000001',
+    password: '1234',
+  })
+  const authorization = `Bearer ${session.accessToken}`
+  const write = (url: string, data: object, more: object = { authorization }) => ({
+    method: 'POST',
+    url,
+    headers: { 'content-type': 'application/json', ...more },
+    body: JSON.stringify(data),
+  })
+  const create = '/tallora/task/create'
+  const writes = [
+    write(create, { title: '一' }, { authorization, 'change-id': 'change_1' }),
+    write(create, { title: '一' }, { authorization, 'change-id': 'change_1' }),
+    write(create, {}),
+    write(create, { title: '二' }, {}),
+    write('/tallora/sync/together', []),
+  ]
+  const reply = await call<unknown[]>('POST /tallora/sync/together', writes, { authorization })
+  const [made, again, refused, stranger, nested] = reply.data
+  expect([made, again]).toEqual([again, expect.objectContaining({ code: 0 })])
+  expect([refused, stranger, nested]).toMatchObject([{ msg: '请填写标题' }, { code: 401 }, null])
+})
