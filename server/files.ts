@@ -99,9 +99,10 @@ export async function keepUpload(
     const fileName = `${name}.${endingOf(start)}`
     const address = await part(() => {
       if (kept(user) + size > most) full()
+      const address = `/api${uploadsAddress}${fileName}`
+      files.create(user, { address, size })
       renameSync(path, join(dataDir, uploads, fileName))
-      files.create(user, { address: `/api${uploadsAddress}${fileName}`, size })
-      return `/api${uploadsAddress}${fileName}`
+      return address
     })
     await saveFolder(join(dataDir, uploads))
     return address

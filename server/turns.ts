@@ -1,9 +1,9 @@
 import { setImmediate as breathe } from 'node:timers/promises'
 
 /** Milliseconds of work after which the server hears what came in meanwhile. */
-const enough = 5
+const enough = 10
 /** With each breath it takes one new connection, and hundreds may wait. */
-const breaths = 20
+const breaths = 50
 
 /**
  * Work is done one piece at a time, and whoever has had the least of it goes first: however much others want, he waits
@@ -14,6 +14,8 @@ export class Turns {
   /** Milliseconds of work that each has had since there was last nothing to do. */
   private readonly had = new Map<unknown, number>()
   private isBusy = false
+  /** Milliseconds of work since the server last heard what came in. */
+  private worked = 0
 
   take<T>(who: unknown, work: () => T | Promise<T>): Promise<T> {
     return new Promise((resolve, reject) => {
@@ -35,7 +37,6 @@ export class Turns {
 
   private async run() {
     this.isBusy = true
-    let breath = performance.now()
     while (this.lines.size) {
       const who = [...this.lines.keys()].reduce((least, who) => (this.hadBy(who) < this.hadBy(least) ? who : least))
       const line = this.lines.get(who)!
@@ -43,11 +44,11 @@ export class Turns {
       if (!line.length) this.lines.delete(who)
       const start = performance.now()
       await turn()
-      const end = performance.now()
-      this.had.set(who, this.hadBy(who) + end - start)
-      if (end - breath < enough) continue
-      for (let i = 0; i < breaths; i++) await breathe()
-      breath = performance.now()
+      const taken = performance.now() - start
+      this.had.set(who, this.hadBy(who) + taken)
+      if (!this.worked) void breathe().then(() => (this.worked = 0))
+      this.worked += taken
+      if (this.worked > enough) for (let i = 0; i < breaths; i++) await breathe()
     }
     this.had.clear()
     this.isBusy = false

@@ -101,15 +101,11 @@ test('strangers keep nobody out who has signed in on his device before', async (
   expect((await here('login', { password: '1234' })).code).toBe(429)
 })
 
-test('one address opens fifty accounts an hour at most', async () => {
-  const register = (i: number) =>
-    call(
-      'POST /member/auth/register',
-      { mobile: String(17_000_000_000 + i), password: '1234' },
-      { 'x-forwarded-for': '9.9.9.9' },
-    )
-  const replies = await Promise.all(Array.from({ length: 52 }, (_, i) => register(i)))
-  expect(replies.filter(({ code }) => code === 429)).toHaveLength(2)
+test('one address opens so many accounts an hour, and no more', async () => {
+  const { call } = await startServer({ tries: 2 })
+  const register = (mobile: string) => call('POST /member/auth/register', { mobile, password: '1234' })
+  const replies = await Promise.all(['17000000001', '17000000002', '17000000003'].map(register))
+  expect(replies.map(({ code }) => code)).toEqual([0, 0, 429])
 })
 
 test('a code works once, for its number and scene, for five minutes and five tries, one a minute', async () => {

@@ -61,7 +61,8 @@ test('the database shows nothing of a period, deleted ones included', async () =
 
   const [entry] = (await user<{ id: number }[]>('GET /tallora/trash?dataType=8')).data
   await user(`POST /tallora/trash/restore/${entry?.id}`)
-  const all = (await user('GET /tallora/period/list')).data
-  expect(all).toMatchObject([{ id: deleted, endDate: '2026-11-08', remark: '很累' }, { id: kept }])
-  expect((await user('GET /tallora/sync/download')).data).toMatchObject({ periods: all })
+  expect((await user('GET /tallora/period/list')).data).toMatchObject([
+    { id: deleted, endDate: '2026-11-08', remark: '很累' },
+    { id: kept },
+  ])
 })

@@ -27,6 +27,9 @@ function versionsOf(user: Owner) {
   return Object.fromEntries(newest.filter(([, version]) => version)) as Record<string, number>
 }
 
+/** No way leads from here to another address. */
+const ownCall = /^\/tallora\/(?!sync\/)[\w/-]+(\?|$)/
+
 const write = record({
   method: oneOf('POST', 'PUT', 'DELETE'),
   url: text(2000),
@@ -42,10 +45,11 @@ export default routes('/tallora/sync', {
     async prepare({ body, ask }) {
       const answers: unknown[] = []
       for (const { method, url, headers, body: payload } of body.flatMap(each => each ?? [])) {
-        const isAllowed = url.startsWith('/tallora/') && !url.startsWith('/tallora/sync/')
         const sent = payload && { payload }
         answers.push(
-          isAllowed ? await ask({ method, url, headers: fieldsOf(headers) as Record<string, string>, ...sent }) : null,
+          ownCall.test(url)
+            ? await ask({ method, url, headers: fieldsOf(headers) as Record<string, string>, ...sent })
+            : null,
         )
       }
       return () => answers
