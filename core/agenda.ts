@@ -2,8 +2,9 @@
 import type { SyncState } from './change'
 import type { Course } from './course'
 import { addDays, type Day, mondayOf, type Time } from './date'
-import { dayTitle } from './month'
-import { type Task, taskRepeat } from './task'
+import { datedTitle } from './month'
+import { workdays } from './repeat'
+import { lastDayOf, type Task, taskRepeat } from './task'
 import { compareTexts, type Fields, finder, lookUp, textOf } from './value'
 
 export const scheduleTags = [
@@ -19,6 +20,9 @@ export const scheduleTags = [
 export const isScheduleTag = (text: string) => scheduleTags.some(({ name }) => name === text)
 
 const repeatNames = { [taskRepeat.daily]: 'daily', [taskRepeat.weekly]: 'weekly', [taskRepeat.monthly]: 'monthly' }
+/** How a task repeats, as the schedule tab offers it; '' when it doesn't. */
+export const repeatNameOf = ({ repeatType, repeatDays }: Task) =>
+  repeatType === taskRepeat.weekly && repeatDays === workdays ? 'workdays' : (lookUp(repeatNames, repeatType) ?? '')
 
 export interface ScheduleItem {
   /** A course and a task may have the same id; their keys differ. */
@@ -29,6 +33,8 @@ export interface ScheduleItem {
   title: string
   /** '' for what has no day of its own. */
   date: Day
+  /** The last of its days; most have one only. */
+  endDate: Day
   time: Time
   endTime: Time
   timeMode: string
@@ -55,13 +61,15 @@ export function courseToScheduleItem(course: Course & SyncState, day: Day): Sche
   const { teacher, category, classroom, remark }: Fields = { ...course }
   const tag = [teacher, category, classroom, remark].map(text => textOf(text).trim()).find(isScheduleTag) ?? '其他'
   const weekday = Math.min(Math.max(Math.trunc(course.weekDay), 1), 7)
+  const date = addDays(mondayOf(day), weekday - 1)
   return {
     key: `schedule ${course.id}`,
     id: String(course.id),
     sourceType: 'schedule',
     type: 'schedule',
     title: course.courseName || '未命名日程',
-    date: addDays(mondayOf(day), weekday - 1),
+    date,
+    endDate: date,
     time: course.startTime,
     endTime: course.endTime,
     timeMode: '',
@@ -91,31 +99,35 @@ export function taskToScheduleItem(task: Task & SyncState, today: Day): Schedule
     type: isRepeat ? 'repeat' : date ? 'schedule' : 'task',
     title: task.title || task.description || '未命名事项',
     date,
+    endDate: lastDayOf(task),
     time,
     endTime: task.endTime,
     timeMode: task.timeMode || (task.endTime ? 'range' : time ? 'time' : date ? 'allday' : ''),
     completed: task.completed,
     category,
     quadrant: isQuadrant ? task.priority : defaultQuadrant(category, date !== ''),
-    isOverdue: date !== '' && date < today && !task.completed,
+    isOverdue: date !== '' && lastDayOf(task) < today && !task.completed,
     isRepeat,
-    repeatType: lookUp(repeatNames, task.repeatType) ?? '',
+    repeatType: repeatNameOf(task),
     note: task.description,
     sync: task,
   }
 }
 
 /** "1月31日 09:30-10:30", "1月31日 全天"; '' for what has no time. */
-export function timeTextOf({ type, date, time, endTime, timeMode }: ScheduleItem) {
+export function timeTextOf({ type, date, endDate, time, endTime, timeMode }: ScheduleItem, today: Day) {
   if (type === 'task' || !date) return ''
   const end = timeMode === 'range' && endTime ? `-${endTime}` : ''
-  return `${dayTitle(date)} ${time ? time + end : '全天'}`
+  const days = [date, endDate].slice(0, endDate > date ? 2 : 1).map(day => datedTitle(day, today))
+  return `${days.join('-')} ${time ? time + end : '全天'}`
 }
+
+export const isOn = ({ date, endDate }: ScheduleItem, day: Day) => date !== '' && date <= day && day <= endDate
 
 const filters = {
   all: () => true,
   /** The day that is looked at, and whatever is late. */
-  today: ({ date, isOverdue }: ScheduleItem, day: Day) => date === day || isOverdue,
+  today: (item: ScheduleItem, day: Day) => isOn(item, day) || item.isOverdue,
   schedule: ({ date, isRepeat }: ScheduleItem) => date !== '' && !isRepeat,
   task: ({ date, isRepeat }: ScheduleItem) => date === '' && !isRepeat,
   repeat: ({ isRepeat }: ScheduleItem) => isRepeat,
@@ -124,6 +136,8 @@ export type AgendaFilter = keyof typeof filters
 export type AgendaSort = 'time' | 'importance' | 'free'
 
 export interface AgendaView {
+  today: Day
+  /** The day that is looked at. */
   day: Day
   filter: AgendaFilter
   search: string
@@ -133,11 +147,20 @@ export interface AgendaView {
   order: readonly string[]
 }
 
-function sorted(items: ScheduleItem[], { sort, order }: AgendaView) {
-  if (sort === 'importance') return items.sort((a, b) => a.quadrant - b.quadrant)
+/** By time. What was done on past days comes last, the latest first. */
+function inTime(today: Day) {
   const undated = '~'
-  if (sort === 'time')
-    return items.sort((a, b) => compareTexts(a.date || undated, b.date || undated) || compareTexts(a.time, b.time))
+  const isPast = ({ completed, date, endDate }: ScheduleItem) => completed && date !== '' && endDate < today
+  return (a: ScheduleItem, b: ScheduleItem) => {
+    const [days, times] = [compareTexts(a.date || undated, b.date || undated), compareTexts(a.time, b.time)]
+    if (isPast(a) && isPast(b)) return -days || times
+    return Number(isPast(a)) - Number(isPast(b)) || days || times
+  }
+}
+
+function sorted(items: ScheduleItem[], { sort, order, today }: AgendaView) {
+  if (sort === 'importance') return items.sort((a, b) => a.quadrant - b.quadrant)
+  if (sort === 'time') return items.sort(inTime(today))
   const places = new Map(order.map((key, place) => [key, place]))
   const placeOf = ({ key }: ScheduleItem) => places.get(key) ?? order.length
   return items.sort((a, b) => placeOf(a) - placeOf(b))
@@ -153,11 +176,9 @@ export function visibleItems(items: readonly ScheduleItem[], view: AgendaView) {
   return sorted(found, view)
 }
 
-/** Takes one out and puts it before what stood at `to`; past the last one it becomes the last. */
+/** Takes one out and puts it where it is dropped. */
 export function moved(order: readonly string[], from: number, to: number) {
-  const [key, target] = [order[from], order[to]]
-  if (key === undefined || key === target) return [...order]
-  const rest = order.filter(each => each !== key)
-  rest.splice(target === undefined ? rest.length : rest.indexOf(target), 0, key)
+  const rest = [...order]
+  rest.splice(to, 0, ...rest.splice(from, 1))
   return rest
 }

@@ -50,7 +50,10 @@ export interface Change {
   operation: ChangeType
   /** What the server is sent: of an update only what the user changed. `id` in it is the record's, or a temporary one. */
   data: Fields
-  /** Of creates: the id under which the record is shown until the server gives it one. The server keeps it, too. */
+  /**
+   * The id under which a new record is shown until the server gives it one. The server keeps it, too. Also of a change
+   * that makes another record beside its own: then `next` in its data names that.
+   */
   tempId?: string
   /** It counts by itself, like a check-in, whatever is changed before or after it. */
   isEvent?: boolean
@@ -103,11 +106,18 @@ const markOf = ({ status, error }: Layer): SyncState => {
 export type Layer = Omit<Change, 'operation'> & { operation: ChangeType | 'read' } & Partial<
     Pick<QueuedChange, 'status' | 'error' | 'createdAt'>
   >
-interface Overlay {
+export interface Overlay {
   /** How an event changes a record. */
   apply?: ((record: Fields, event: Layer) => Fields) | undefined
   /** Whether a record made meanwhile belongs into this list. */
   admits?: ((record: Fields) => boolean) | undefined
+  /** What else a change brings about: in its own record, which it answers, and in the list. */
+  follow?: ((after: Fields, before: Fields, layer: Layer, list: Listed) => Fields) | undefined
+}
+export interface Listed {
+  find(id: string): Fields | undefined
+  put(record: Fields): void
+  drop(record: Fields): void
 }
 
 /** The same change over the same record gives the same outcome: of thousands only what changed is made anew. */
@@ -137,6 +147,14 @@ export function layChanges(records: readonly Fields[], layers: readonly Layer[],
   }
   records.forEach(put)
   const added: string[] = []
+  const listed: Listed = {
+    find: id => list.get(ids.get(id) ?? id),
+    put(record) {
+      put(record)
+      added.push(String(record.id))
+    },
+    drop: record => void list.delete(String(record.id)),
+  }
   for (const layer of layers) {
     const name = recordOf(layer as Change)
     const id = ids.get(name) ?? name
@@ -145,12 +163,13 @@ export function layChanges(records: readonly Fields[], layers: readonly Layer[],
     // a record that could not be deleted is there, whatever the user wished
     if (layer.operation === 'delete' && layer.status !== 'failed') list.delete(id)
     else if (layer.operation === 'read' && shown) put(layer.data)
-    else if (shown && !isNew) list.set(id, outcomeOf(layer, shown, overlay.apply))
-    else if (!shown && isNew) {
+    else if (shown && !isNew) {
+      const after = outcomeOf(layer, shown, overlay.apply)
+      list.set(id, overlay.follow?.(after, shown, layer, listed) ?? after)
+    } else if (!shown && isNew) {
       const record = outcomeOf(layer, undefined, undefined)
       if (overlay.admits && !overlay.admits(record)) continue
-      put(record)
-      added.push(id)
+      listed.put(record)
     }
   }
   // new ones stand in front, the newest first

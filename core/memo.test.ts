@@ -27,5 +27,10 @@ test('memos are found by title and content, and stand newest first, the pinned o
   expect(titles(searchMemos(memos, ' q2'))).toEqual(['会议', 'Q2 预算'])
   const { pinned, others } = sortMemos(searchMemos(memos, ''))
   expect([titles(pinned), titles(others)]).toEqual([['Q2 预算'], ['买菜', '会议', '没有时间']])
-  expect(memos.map(memoTime)).toEqual(['1月1日 09:30', '1月3日 08:00', '1月2日 08:00', '刚刚'])
+  expect(memos.map(memo => memoTime(memo, '2027-06-01'))).toEqual([
+    '1月1日 09:30',
+    '1月3日 08:00',
+    '1月2日 08:00',
+    '刚刚',
+  ])
 })

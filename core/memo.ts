@@ -1,6 +1,6 @@
 import { addDays, type DateTime, type Day, toDateTimeString } from './date'
 import { limitTexts, usualTexts } from './limits'
-import { dayTitle } from './month'
+import { datedTitle } from './month'
 import {
   cleaned,
   compareTexts,
@@ -98,8 +98,8 @@ export function sortMemos(memos: readonly Memo[]) {
 }
 
 /** "1月31日 09:30" */
-export const memoTime = ({ createTime }: Memo) =>
-  createTime ? `${dayTitle(createTime.slice(0, 10))} ${createTime.slice(11, 16)}` : '刚刚'
+export const memoTime = ({ createTime }: Memo, today: Day) =>
+  createTime ? `${datedTitle(createTime.slice(0, 10), today)} ${createTime.slice(11, 16)}` : '刚刚'
 
 const samples = [
   ['购物清单', '牛奶、面包、鸡蛋、蔬菜\n苹果、香蕉\n洗发水、沐浴露'],

@@ -29,6 +29,10 @@ export function dayTitle(day: Day) {
   return `${month}月${date}日`
 }
 
+/** "1月31日"; a day of another year than the present one says its year. */
+export const datedTitle = (day: Day, today: Day) =>
+  (day.slice(0, 4) === today.slice(0, 4) ? '' : `${day.slice(0, 4)}年`) + dayTitle(day)
+
 export const weekdaysFrom = (start: WeekStart) => [...'日一二三四五六日'].slice(start, start + 7)
 
 export interface MonthDay {

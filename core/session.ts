@@ -7,6 +7,8 @@ export interface Session {
   /** Milliseconds since the epoch. */
   expiresTime: number
   userId: Id
+  /** The first code showed whose number it is: a password that may have been someone else's is gone. */
+  isPasswordDropped?: boolean
   /** Of social sign-ins only. */
   openid?: string
 }
@@ -14,7 +16,13 @@ export interface Session {
 export const isSession = (value: unknown): value is Session => isRecord(value) && typeof value.accessToken === 'string'
 
 /** What the numbers of a text message's scene stand for. */
-export const smsScenes = { smsLogin: 1, changeMobile: 2, changePassword: 3, resetPassword: 4 } as const
+export const smsScenes = {
+  smsLogin: 1,
+  changeMobile: 2,
+  changePassword: 3,
+  resetPassword: 4,
+  resetPasscode: 5,
+} as const
 export type SmsScene = keyof typeof smsScenes
 
 export interface User {

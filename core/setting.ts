@@ -1,5 +1,5 @@
 // A user's settings: the server's record, which several pages share, and the rules of the privacy lock.
-import { cleaned, type Fields, fieldsOf, isRecord, lookUp, textOf } from './value'
+import { cleaned, digestOf, type Fields, fieldsOf, isRecord, lookUp, textOf } from './value'
 
 export interface ReminderConfig {
   /** The master switch. */
@@ -123,13 +123,14 @@ export const buildSettingPayload = (change: Partial<Setting>): Fields =>
     Object.entries(change).map(([name, value]) => [name, isRecord(value) ? JSON.stringify(value) : value]),
   )
 
-/** 32-bit FNV-1a as 8 hexadecimal digits. Stored records hold it: it can't change. */
-export function hashPasscode(passcode = '') {
-  const text = `quenmark::${passcode}`
-  let hash = 2166136261
-  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
-  return (hash >>> 0).toString(16).padStart(8, '0')
-}
+export const hashPasscode = (passcode = '') => digestOf(`quenmark::${passcode}`)
+
+/** A lock that is off, with all that other pages keep beside it. */
+export const withoutLock = (config: PrivacyConfig): PrivacyConfig => ({
+  ...config,
+  ...DEFAULT_PRIVACY_CONFIG,
+  autoLockSeconds: config.autoLockSeconds,
+})
 
 export const isLockOn = ({ enabled, passcodeHash, lockOnForeground }: PrivacyConfig) =>
   enabled && passcodeHash !== '' && lockOnForeground

@@ -9,19 +9,29 @@ const saved = (fields: Partial<TaskDraft>) => buildTaskPayload(taskOf(draft(fiel
 
 test.each<[Partial<TaskDraft>, object]>([
   [{}, { dueDate: null, reminderTime: null, description: '', priority: 4, tags: '', repeatType: 0 }],
-  [{ date: today }, { dueDate: '2027-01-01T00:00:00', reminderTime: '2027-01-01T00:00:00', description: '' }],
+  [{ date: today }, { dueDate: '2027-01-01T00:00:00', reminderTime: null, description: '' }],
+  [{ date: today, timeMode: 'time', time: '08:30' }, { reminderTime: '2027-01-01T08:30:00' }],
+  [{ date: today, endDate: '2027-01-03' }, { endDate: '2027-01-03' }],
   [
     { timeMode: 'range', time: '09:00', endTime: '10:30', note: '带书' },
     { dueDate: '2027-01-01T09:00:00', description: '带书\n\n[TALLORA_META]{"timeMode":"range","endTime":"10:30"}' },
   ],
-  [{ date: today, lead: 24 * 60 }, { reminderTime: '2026-12-31T00:00:00' }],
+  [{ date: today, lead: 24 * 60 }, { reminderTime: '2026-12-31T09:00:00' }],
   [
     { date: today, lead: -1 },
     { dueDate: '2027-01-01T00:00:00', reminderTime: null },
   ],
   [
     { date: today, repeat: 'workdays' },
-    { repeatType: 2, repeatDays: '' },
+    { repeatType: 2, repeatDays: '1,2,3,4,5' },
+  ],
+  [
+    { date: today, repeat: 'weekly' },
+    { repeatType: 2, repeatDays: '5' },
+  ],
+  [
+    { date: '2027-01-31', repeat: 'monthly' },
+    { repeatType: 3, repeatNthDay: 31 },
   ],
 ])('the sheet with %j', (fields, payload) => expect(saved(fields)).toMatchObject(payload))
 
@@ -36,9 +46,11 @@ test('a task that is opened and saved stays as it was, but for what was changed'
     tags: '重要客户,工作,学习',
     repeatType: 2,
     repeatInterval: 3,
+    repeatDays: '1',
+    repeatNthDay: null,
   })
   const opened = draftOf(taskToScheduleItem(before, today), before)
-  expect({ ...before, ...taskOf(opened, today, before) }).toEqual(before)
+  expect(buildTaskPayload({ ...before, ...taskOf(opened, today, before) })).toEqual(buildTaskPayload(before))
   const changed = (fields: Partial<TaskDraft>, task = before) => taskOf({ ...opened, ...fields }, today, task)
   expect(changed({ category: '健康' }).tags).toEqual(['重要客户', '健康', '学习'])
   expect(changed({ category: '学习' }).tags).toEqual(['重要客户', '学习'])

@@ -1,7 +1,8 @@
 // What the schedule tab's sheet holds while a task is written, and the task that it becomes.
-import { type AgendaFilter, isScheduleTag, type ScheduleItem } from './agenda'
+import { type AgendaFilter, isScheduleTag, repeatNameOf, type ScheduleItem } from './agenda'
 import { addMinutes, type DateTime, type Day, minutesBetween, type Time, toDateTimeString } from './date'
-import { dayTitle } from './month'
+import { datedTitle } from './month'
+import { ruleOf, workdays } from './repeat'
 import { type Task, taskRepeat } from './task'
 
 export type TimeMode = 'time' | 'range' | 'allday'
@@ -13,7 +14,7 @@ export const repeatOptions = [
   { value: 'workdays', text: '工作日', code: taskRepeat.weekly },
 ] as const
 
-/** Minutes before the due time. */
+/** Minutes before the due time; of a task that lasts all day, before nine o'clock. */
 export const reminderOptions = [
   { value: -1, text: '无' },
   { value: 0, text: '准时' },
@@ -24,13 +25,14 @@ export const reminderOptions = [
   { value: 24 * 60, text: '提前1天' },
 ] as const
 const [noReminder, onTime] = reminderOptions
+const remindedFrom = (due: DateTime, isAllDay: boolean) => (isAllDay ? `${due.slice(0, 10)}T09:00:00` : due)
 
 export interface TaskDraft {
   title: string
   note: string
   date: Day
   time: Time
-  /** Of a task that lasts all day; only shown. */
+  /** The last day of a task that lasts several. */
   endDate: Day
   endTime: Time
   timeMode: TimeMode
@@ -38,15 +40,19 @@ export interface TaskDraft {
   quadrant: number
   /** '' for a task that doesn't repeat. */
   repeat: string
-  /** NaN for a reminder that stands at a time of its own. */
-  lead: number
+  /** NaN for a reminder that stands at a time of its own; nothing while nobody has chosen. */
+  lead: number | undefined
 }
 
-/** A new task starts as what the tab in front of the user shows. */
-export const newDraft = (filter: AgendaFilter, today: Day): TaskDraft => ({
+/** Who chose nothing is reminded of what has a time. */
+export const leadOf = ({ lead, timeMode }: TaskDraft) =>
+  lead ?? (timeMode === 'allday' ? noReminder.value : onTime.value)
+
+/** A new task starts as what the tab in front of the user shows, on the day that he looks at. */
+export const newDraft = (filter: AgendaFilter, day: Day): TaskDraft => ({
   title: '',
   note: '',
-  date: ['schedule', 'repeat', 'today'].includes(filter) ? today : '',
+  date: ['schedule', 'repeat', 'today'].includes(filter) ? day : '',
   time: '',
   endDate: '',
   endTime: '10:00',
@@ -54,12 +60,13 @@ export const newDraft = (filter: AgendaFilter, today: Day): TaskDraft => ({
   category: '',
   quadrant: 4,
   repeat: filter === 'repeat' ? 'daily' : '',
-  lead: onTime.value,
+  lead: undefined,
 })
 
-function leadOf({ dueDate, reminderTime }: Task) {
-  if (!reminderTime) return noReminder.value
-  const lead = dueDate ? minutesBetween(reminderTime, dueDate) : NaN
+function chosenLead({ dueDate, reminderTime }: Task, isAllDay: boolean) {
+  // at midnight nobody wishes to be reminded of a day
+  if (!reminderTime || (isAllDay && reminderTime === dueDate)) return noReminder.value
+  const lead = dueDate ? minutesBetween(reminderTime, remindedFrom(dueDate, isAllDay)) : NaN
   return reminderOptions.some(({ value }) => value === lead) ? lead : NaN
 }
 
@@ -69,20 +76,20 @@ export const draftOf = (item: ScheduleItem, task?: Task): TaskDraft => ({
   note: item.note,
   date: item.date,
   time: item.time,
-  endDate: '',
+  endDate: item.endDate > item.date ? item.endDate : '',
   endTime: item.endTime || '10:00',
   timeMode: item.endTime ? 'range' : item.time ? 'time' : 'allday',
   category: item.category,
   quadrant: item.quadrant,
   repeat: item.repeatType,
-  lead: task ? leadOf(task) : onTime.value,
+  lead: task && chosenLead(task, !item.time && !item.endTime),
 })
 
 const hourLater = (time: Time) => addMinutes(time, 60).slice(11, 16)
 
 /** The draft with another way to tell its time, and what that needs. */
-export function withTimeMode(draft: TaskDraft, timeMode: TimeMode, today: Day): TaskDraft {
-  const date = draft.date || today
+export function withTimeMode(draft: TaskDraft, timeMode: TimeMode, day: Day): TaskDraft {
+  const date = draft.date || day
   if (timeMode === 'allday') return { ...draft, timeMode, date, time: '', endTime: '10:00' }
   const time = draft.time || '09:00'
   const isLater = draft.endTime > time
@@ -105,17 +112,34 @@ function tagsWith(category: string, tags: readonly string[]) {
   return others.flatMap(tag => (tag === shown ? [category].filter(Boolean) : tag))
 }
 
-function reminderOf(lead: number, due: DateTime, before?: Task) {
+function reminderOf(draft: TaskDraft, due: DateTime, before?: Task) {
+  const lead = leadOf(draft)
   if (Number.isNaN(lead)) return before?.reminderTime ?? ''
-  return due && lead !== noReminder.value ? addMinutes(due, -lead) : ''
+  return due && lead !== noReminder.value ? addMinutes(remindedFrom(due, draft.timeMode === 'allday'), -lead) : ''
+}
+
+/** The rule names the days that the user chose: a task that is put off later on takes none of them along. */
+function repeatOf({ repeat, date }: TaskDraft, before?: Task) {
+  const repeatType = repeatOptions.find(({ value }) => value === repeat)?.code ?? taskRepeat.none
+  const same = before && repeat === repeatNameOf(before) ? before : undefined
+  const isMoved = same?.dueDate.slice(0, 10) !== date
+  const weekdays = isMoved && !same?.repeatDays.includes(',') ? '' : same?.repeatDays
+  const { repeatEndDate: _, ...rule } = ruleOf(
+    {
+      repeatType,
+      repeatInterval: same?.repeatInterval,
+      repeatDays: repeat === 'workdays' ? workdays : weekdays,
+      repeatNthDay: isMoved ? 0 : same?.repeatNthDay,
+    },
+    date,
+  )
+  return rule
 }
 
 /** The fields that the sheet writes; of the task as it was before, the rest stays. */
-export function taskOf(draft: TaskDraft, today: Day, before?: Task) {
-  const { title, note, date, time, timeMode, endTime, category, quadrant, repeat, lead } = draft
-  const due = date || time ? toDateTimeString(`${date || today} ${time || '00:00'}:00`) : ''
-  const repeatType = repeatOptions.find(({ value }) => value === repeat)?.code ?? taskRepeat.none
-  const isSameRepeat = before?.repeatType === repeatType
+export function taskOf(draft: TaskDraft, day: Day, before?: Task) {
+  const { title, note, date, endDate, time, timeMode, endTime, category, quadrant } = draft
+  const due = date || time ? toDateTimeString(`${date || day} ${time || '00:00'}:00`) : ''
   return {
     title: title.trim(),
     description: note,
@@ -124,13 +148,13 @@ export function taskOf(draft: TaskDraft, today: Day, before?: Task) {
     priority: quadrant,
     tags: tagsWith(category, before?.tags ?? []),
     dueDate: due,
-    reminderTime: reminderOf(lead, due, before),
-    repeatType,
-    repeatInterval: isSameRepeat ? before.repeatInterval : 1,
+    endDate: timeMode === 'allday' && endDate > date ? endDate : '',
+    reminderTime: reminderOf(draft, due, before),
+    ...repeatOf(draft, before),
   }
 }
 
-const longDay = (day: Day) => `${day.slice(0, 4)}年${dayTitle(day)}`
+const longDay = (day: Day) => datedTitle(day, '')
 
 /** The time as the sheet's head tells it. */
 export function timeTagOf({ date, endDate, time, endTime, timeMode }: TaskDraft) {

@@ -49,6 +49,7 @@ test('a task with a title alone has all its fields', () => {
     priority: 1,
     status: 0,
     dueDate: null,
+    endDate: null,
     reminderTime: null,
     tags: '',
     parentId: 0,

@@ -1,4 +1,4 @@
-import { type DateTime, type Time, toDateTimeString, toTimeString } from './date'
+import { type DateTime, type Day, type Time, toDateString, toDateTimeString, toTimeString } from './date'
 import { limitTexts, usualTexts } from './limits'
 import {
   cleaned,
@@ -27,7 +27,7 @@ export const taskPriorities = [
 export const taskStatus = { open: 0, doing: 1, done: 2, cancelled: 3 } as const
 export const taskStatusLabel = (status: number) => ['未开始', '进行中', '已完成', '已取消'][status] ?? '未知'
 
-/** A rule on the one record; no occurrences are made from it. */
+/** A rule that one task carries at a time: when it is done, the next one takes it over (repeat.ts). */
 export const taskRepeat = { none: 0, daily: 1, weekly: 2, monthly: 3 } as const
 
 /** Characters that the task form takes. */
@@ -49,6 +49,8 @@ export interface Task {
   completed: boolean
   /** At 00:00 it means the day without a time. */
   dueDate: DateTime
+  /** The last day of a task that lasts several, all day long; '' for any other. */
+  endDate: Day
   /** How the due time was entered: 'time' (a start), 'range' (a start and an end) or ''. */
   timeMode: string
   endTime: Time
@@ -140,6 +142,7 @@ export function normalizeTask(value?: unknown): Task {
     status,
     completed: status === taskStatus.done,
     dueDate: toDateTimeString(record.dueDate),
+    endDate: toDateString(record.endDate),
     reminderTime: toDateTimeString(record.reminderTime),
     tags: parseList(record.tags),
     parentId: toNumber(record.parentId),
@@ -156,6 +159,10 @@ export function normalizeTask(value?: unknown): Task {
     subtasks: listOf(record.subtasks).map(normalizeSubtask),
   })
 }
+
+/** The day after which an open task is late; '' where it has none. */
+export const lastDayOf = ({ dueDate, endDate }: Pick<Task, 'dueDate' | 'endDate'>): Day =>
+  endDate || dueDate.slice(0, 10)
 
 function payloadDate(value: unknown): DateTime | null {
   const text = toDateTimeString(value)
@@ -182,6 +189,7 @@ export function buildTaskPayload(task: Draft<Task>) {
     priority: toInteger(task.priority) || 1,
     status: toInteger(task.status),
     dueDate: payloadDate(task.dueDate),
+    endDate: toDateString(task.endDate) || null,
     reminderTime: payloadDate(task.reminderTime),
     tags: joinList(task.tags),
     parentId: toInteger(task.parentId),

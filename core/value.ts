@@ -86,6 +86,13 @@ export function parseList(value: unknown): string[] {
 /** The way lists travel: joined with commas. A text stays as it is. */
 export const joinList = (value: unknown) => (typeof value === 'string' ? value : parseList(value).join(','))
 
+/** 32-bit FNV-1a as 8 hexadecimal digits. Stored records hold such digests: it can't change. */
+export function digestOf(text: string) {
+  let hash = 2166136261
+  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
+  return (hash >>> 0).toString(16).padStart(8, '0')
+}
+
 export const percentOf = (part: number, whole: number) => (whole > 0 ? Math.round((part / whole) * 100) : 0)
 
 /** The order of days and times, which are texts: many times faster than an order by language. */

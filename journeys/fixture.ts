@@ -75,7 +75,7 @@ export const keep = (page: Page, values: Record<string, unknown>) =>
 export const installed = (page: Page) => page.evaluate(async () => void (await navigator.serviceWorker.ready))
 
 let people = 0
-/** Someone new, signed in on his first tab; `ask` tells what the server holds of him. */
+/** Someone new, signed in on his first tab; `ask` tells what the server holds of him, `set` changes his settings there. */
 export async function signIn(page: Page, address: string) {
   const mobile = String(13_800_000_000 + people++)
   const reply = await page.request.post(`${address}/api/member/auth/register`, { data: { mobile, password: '1234' } })
@@ -90,7 +90,8 @@ export async function signIn(page: Page, address: string) {
     const reply = await page.request.get(`${address}/api/tallora/${path}`, { headers })
     return (await reply.json()).data
   }
-  return { mobile, userId: Number(userId), ask }
+  const set = (data: object) => page.request.put(`${address}/api/tallora/setting/update`, { headers, data })
+  return { mobile, userId: Number(userId), ask, set }
 }
 
 /** Toasts go by faster than a busy machine asks again: here the page itself looks at every frame. */

@@ -1,12 +1,16 @@
 // Whoever takes up the phone of a user with a passcode gives it first, whatever way he tries.
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { hashPasscode } from '../core/setting'
-import { button, expect, keep, signIn, start, test, top, type } from './fixture'
+import { button, dialog, expect, keep, seeToast, signIn, start, test, top, type } from './fixture'
 
 const unlockUrl = /profile\/privacy-unlock/
 
-async function setPasscode(page: Page, userId: number, passcode: string) {
+async function signInLocked(page: Page, address: string, passcode: string) {
+  const { userId, set } = await signIn(page, address)
   const privacyConfig = { enabled: true, passcodeHash: hashPasscode(passcode) }
+  await set({ privacyMode: true, privacyConfig: JSON.stringify(privacyConfig) })
   await keep(page, { 'tallora-profile-settings-cache': { userId, privacyConfig } })
 }
 async function unlock(page: Page, passcode: string) {
@@ -44,7 +48,7 @@ const seen = (page: Page) =>
   })
 
 test('the lock opens before anything else, and only to the passcode', async ({ page, server }) => {
-  await setPasscode(page, (await signIn(page, server.address)).userId, '2580')
+  await signInLocked(page, server.address, '2580')
   await watchScreen(page)
   await start(page, '/#/pages/index/apps')
   const field = top(page).getByLabel('隐私密码')
@@ -83,7 +87,7 @@ test('the lock opens before anything else, and only to the passcode', async ({ p
 })
 
 test('where the lock never opens, it waits for the next page', async ({ page, server }) => {
-  await setPasscode(page, (await signIn(page, server.address)).userId, '123456')
+  await signInLocked(page, server.address, '123456')
   await start(page, '/#/pages/public/protocol')
   await expect(page.getByRole('heading', { name: '用户协议' })).toBeVisible()
   await type(page, '/pages/index/planning')
@@ -99,7 +103,7 @@ test('a user is asked for no one else’s passcode, not even where the lock was 
   context,
   server,
 }) => {
-  await setPasscode(page, (await signIn(page, server.address)).userId, '2580')
+  await signInLocked(page, server.address, '2580')
   await start(page)
   await expect(page).toHaveURL(unlockUrl)
 
@@ -108,4 +112,34 @@ test('a user is asked for no one else’s passcode, not even where the lock was 
   await pocket(page, 0)
   await expect(page).toHaveURL(/index\/schedule$/)
   await expect(button(page, '日程')).toBeVisible()
+})
+
+test('who forgot his passcode is in again with a code, on every device', async ({ page, browser, server }) => {
+  await signInLocked(page, server.address, '2580')
+  const session = await page.context().storageState()
+  const tablet = await (await browser.newContext({ storageState: session })).newPage()
+  await start(page, '/#/pages/memo/list')
+  await expect(page).toHaveURL(unlockUrl)
+  // a new device hears of the lock when its user signs in
+  await tablet.addInitScript(() => sessionStorage.length || localStorage.removeItem('tallora-profile-settings-cache'))
+  await tablet.addInitScript(() => sessionStorage.setItem('opened', 'once'))
+  await start(tablet, `${server.address}/#/pages/memo/list`)
+  await tablet.waitForFunction(() => localStorage.getItem('tallora-profile-settings-cache'))
+  await pocket(tablet, 0)
+  await expect(tablet).toHaveURL(unlockUrl)
+
+  await button(page, '忘记隐私密码？').click()
+  const sheet = dialog(page, '忘记隐私密码')
+  await sheet.getByRole('button', { name: '获取验证码' }).click()
+  await seeToast(page, '验证码在服务器的 outbox.txt 里')
+  const [code = ''] =
+    (await readFile(join(server.dataDir, 'outbox.txt'), 'utf8')).match(/\d{6}(?=，用于关闭隐私密码)/) ?? []
+  await sheet.getByRole('textbox', { name: '请输入验证码' }).fill(code)
+  await sheet.getByRole('button', { name: '关闭隐私密码' }).click()
+  await expect(page).toHaveURL(/memo\/list$/)
+
+  await pocket(tablet, 0)
+  await tablet.reload()
+  await expect(tablet).toHaveURL(/memo\/list$/)
+  await tablet.context().close()
 })

@@ -109,6 +109,7 @@ test('without a network nothing pretends to be saved, and what waits for one sur
   await page.getByRole('button', { name: '立即清理' }).click()
   await seeToast(page, '缓存已全部清除')
   await page.reload()
+  await expect(top(page).getByRole('heading', { name: '澄序记用户' })).toBeVisible()
   await context.setOffline(false)
   await expect.poll(() => ask('task/list')).toMatchObject([{ title: '隧道里想到的' }])
 

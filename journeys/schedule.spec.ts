@@ -15,6 +15,19 @@ async function swipe(page: Page, title: string) {
   await page.mouse.up()
 }
 
+/** Takes a card by its handle and lets it go so many rows below. */
+async function drag(page: Page, title: string, rows: number) {
+  const handle = top(page).getByRole('button', { name: `移动${title}` })
+  await handle.scrollIntoViewIfNeeded()
+  const box = await handle.boundingBox()
+  if (!box) throw new Error(`No card: ${title}`)
+  const [x, y] = [box.x + box.width / 2, box.y + 20]
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x, y + rows * 120, { steps: 5 })
+  await page.mouse.up()
+}
+
 /** The second tap comes when the first has had its effect, and hits what lies there by then. */
 async function doubleTap(place: Locator) {
   await place.evaluate(async element => {
@@ -107,14 +120,55 @@ test('courses stand among the tasks; several entries are done at once, and sorte
   await doubleTap(button(page, /^排序方式/))
   await within(dialog(page, '排序方式'), '自由排序 长按可拖拽调整顺序').click()
   await top(page).getByRole('button', { name: '移动乙' }).press('ArrowUp')
-  await button(page, '完成').click()
   await expect.poll(() => titles(page)).toEqual(['高等数学', '乙', '甲'])
+  await drag(page, '乙', 1)
+  await button(page, '完成').click()
+  await expect.poll(() => titles(page)).toEqual(['高等数学', '甲', '乙'])
 
   await button(page, '更多操作').click()
   await within(dialog(page, '更多操作'), '☑ 批量编辑').click()
   await top(page).getByLabel('全选').check()
+  await top(page).getByRole('toolbar').getByRole('button', { name: '删除' }).click()
+  await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '取消' }).click()
   await top(page).getByRole('toolbar').getByRole('button', { name: '完成' }).click()
   await seeToast(page, '课程表不支持此操作(1项)')
   await expect.poll(() => ask('task/list')).toMatchObject([{ status: 2 }, { status: 2 }])
   await expect.poll(() => ask('user/experience')).toMatchObject({ totalCompleted: 2, totalOverdue: 0 })
+})
+
+test('a task that repeats comes back when it is done, in a tunnel too, and goes when that is taken back', async ({
+  page,
+  server,
+  context,
+}) => {
+  const { ask } = await signIn(page, server.address)
+  await installed(page)
+  await top(page).getByRole('tab', { name: '重复' }).click()
+  await button(page, '新建日程').click()
+  await dialog(page, '日程').getByLabel('标题').fill('浇花')
+  await dialog(page, '日程').getByLabel('标题').press('Enter')
+  await expect(card(page, '浇花')).toHaveCount(1)
+
+  const tick = async (isDone: boolean) => {
+    await page.waitForTimeout(500) // or it is a double tap
+    await top(page).getByRole('button', { name: '完成浇花', pressed: isDone }).click()
+  }
+  await context.setOffline(true)
+  await tick(false)
+  await top(page).getByRole('tab', { name: '全部' }).click()
+  await expect(card(page, '浇花')).toHaveCount(2)
+  await tick(true)
+  await expect(card(page, '浇花')).toHaveCount(1)
+  await tick(false)
+  await expect(card(page, '浇花')).toHaveCount(2)
+
+  await page.reload()
+  await context.setOffline(false)
+  await expect
+    .poll(() => ask('task/list'))
+    .toMatchObject([
+      { status: 0, repeatType: 1 },
+      { status: 2, repeatType: 0 },
+    ])
+  await expect(card(page, '浇花')).toHaveCount(2)
 })

@@ -53,8 +53,9 @@ const pairs = [
 pairs.push(['--van-button-default-color', '--van-button-default-background'])
 
 test('every theme can be read', async ({ page, server }) => {
-  await signIn(page, server.address)
+  const { set } = await signIn(page, server.address)
   for (const theme of ['light', 'ocean', 'sakura', 'warm', 'nature', 'dark', 'midnight']) {
+    await set({ theme })
     await keep(page, { tallora_theme: theme })
     await start(page, '/#/pages/user/info')
     const contrasts = await page.locator('.themed').evaluate((root, pairs) => {
@@ -82,7 +83,7 @@ test('every theme can be read', async ({ page, server }) => {
       )
       .toEqual([])
   }
-  // what lies over the page and around it goes with it, and a page with colours of its own keeps them
+  // what lies over the page and around it goes with it
   for (const [opener, closer] of [
     ['手机号', '关闭'],
     ['清空数据', '取消'],
@@ -92,8 +93,5 @@ test('every theme can be read', async ({ page, server }) => {
     await confirm(page, closer)
     await expect(page.getByRole('dialog')).toBeHidden()
   }
-  const bar = page.locator('meta[name=theme-color]')
-  await expect(bar).toHaveAttribute('content', '#1a1025')
-  await page.goto('/#/pages/public/protocol')
-  await expect(bar).toHaveAttribute('content', /^#fff/)
+  await expect(page.locator('meta[name=theme-color]')).toHaveAttribute('content', '#1a1025')
 })

@@ -11,6 +11,14 @@ async function choose(page: Page, way: string) {
 async function fill(page: Page, fields: Record<string, string>) {
   for (const [label, text] of Object.entries(fields)) await top(page).getByLabel(label, { exact: true }).fill(text)
 }
+/** Asks for a code, and reads it where the server's messages end up. */
+async function codeFor(page: Page, mobile: string, dataDir: string) {
+  await fill(page, { 手机号: mobile })
+  await button(page, '获取验证码').click()
+  await expect(top(page).getByRole('button', { name: /^\d\ds$/ })).toBeDisabled()
+  const message = readFileSync(join(dataDir, 'outbox.txt'), 'utf8').split(mobile)[1] ?? ''
+  return message.match(/\d{6}/)?.[0] ?? ''
+}
 async function signOut(page: Page) {
   await button(page, '我的').click()
   await button(page, '退出登录').click()
@@ -60,13 +68,8 @@ test('a user signs in with a code, once', async ({ page, server }) => {
   await page.goto('/#/pages/index/login')
   await expect(page).toHaveURL(/auth\/login$/)
   await expect(button(page, '获取验证码')).toBeDisabled()
-  await fill(page, { 手机号: '13900139002' })
-  await button(page, '获取验证码').click()
-  await expect(top(page).getByRole('button', { name: /^\d\ds$/ })).toBeDisabled()
+  const code = await codeFor(page, '13900139002', server.dataDir)
   await expect(top(page).getByLabel('验证码')).toBeFocused()
-
-  const message = readFileSync(join(server.dataDir, 'outbox.txt'), 'utf8').split('13900139002')[1] ?? ''
-  const code = message.match(/\d{6}/)?.[0] ?? ''
   const signIn = async () => {
     await fill(page, { 手机号: '13900139002', 验证码: code })
     await top(page).getByRole('checkbox').check()
@@ -77,6 +80,21 @@ test('a user signs in with a code, once', async ({ page, server }) => {
   await signOut(page)
   await signIn()
   await seeToast(page, '验证码已失效，请重新获取')
+})
+
+test('the first code drops a password that nobody had confirmed, says so and offers a new one', async ({
+  page,
+  server,
+}) => {
+  const mobile = '13900139005'
+  await page.request.post(`${server.address}/api/member/auth/register`, { data: { mobile, password: '1234' } })
+  await page.goto('/#/pages/auth/login')
+  await fill(page, { 验证码: await codeFor(page, mobile, server.dataDir) })
+  await top(page).getByRole('checkbox').check()
+  await button(page, '登录').click()
+  await expect(page.getByRole('dialog', { name: '提示' })).toContainText('已经停用')
+  await page.getByRole('button', { name: '设置新密码' }).click()
+  await expect(page.getByRole('dialog', { name: '账号' })).toContainText('修改密码')
 })
 
 test('whoever signs in next finds nothing of the one before, in any window', async ({ page, context }) => {

@@ -316,6 +316,11 @@ export class Records<S extends Shape> {
     return true
   }
 
+  /** Deletes a record past the trash. */
+  drop(owner: Owner, id: number) {
+    this.takeOut(owner, this.get(owner, id))
+  }
+
   private takeOut(owner: Owner, row: Row<S>): Removed[] {
     const parts = [...kinds.values()].flatMap(kind => kind.takeParts(owner, this.kind, row.id))
     const written = this.options.trash && writtenOf(owner, this.table, row.id)

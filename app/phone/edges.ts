@@ -1,7 +1,11 @@
-import { nextTick, ref } from 'vue'
+import { nextTick } from 'vue'
 
-/** What the page on screen sets to follow the theme; popups and questions, which lie outside its root, bring it along. */
-export const palette = ref('')
+/** Colours the whole app: variables of the style sheet, by name. */
+export function paint(colors: Readonly<Record<string, string>>) {
+  const { classList, style } = document.documentElement
+  classList.add('themed')
+  for (const [name, color] of Object.entries(colors)) style.setProperty(name, color)
+}
 
 /**
  * What shows around the page on screen, the phone's own bar above it and the ground that a pull lays bare, takes the
@@ -12,7 +16,6 @@ export async function matchEdges() {
   const page = document.querySelector<HTMLElement>('.page:not([style*="display: none"])')
   const root = page?.querySelector('.page-scroll > *')
   if (!page || !root) return
-  palette.value = (root.classList.contains('themed') && root.getAttribute('style')) || ''
   const colors = getComputedStyle(root)
   page.style.backgroundColor = colors.getPropertyValue('--color-bg')
   document.querySelector('meta[name=theme-color]')?.setAttribute('content', colors.getPropertyValue('--color-card'))

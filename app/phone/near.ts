@@ -25,3 +25,23 @@ export function whileNear(element: Element, fn: () => unknown) {
     growth.disconnect()
   }
 }
+
+/** How near to the edge of its box a finger has to be for the box to scroll along. */
+const edge = 130
+
+/** While a finger drags something near an edge of the box around it, the box scrolls; answers how to stop. */
+export function scrollAlong(element: Element, finger: () => number, scrolled: (by: number) => void) {
+  const box = scrollerOf(element)
+  let frame = 0
+  function step() {
+    frame = requestAnimationFrame(step)
+    if (!box) return
+    const { top, bottom } = box.getBoundingClientRect()
+    const beyond = Math.min(0, finger() - top - edge) + Math.max(0, finger() - bottom + edge)
+    const before = box.scrollTop
+    box.scrollTop += beyond / 8
+    if (box.scrollTop !== before) scrolled(box.scrollTop - before)
+  }
+  step()
+  return () => cancelAnimationFrame(frame)
+}

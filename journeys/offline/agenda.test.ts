@@ -1,9 +1,10 @@
 // Courses without a network, and what automation rules do to the list of tasks.
 import { expect, test, vi } from 'vitest'
 import { buildCountdownPayload, buildGradient, type Countdown, normalizeCountdown } from '#core/countdown'
-import { startWorld } from './device'
+import { addDays } from '#core/date'
+import { chances, startWorld } from './device'
 
-const { line, person, open } = await startWorld()
+const { line, person, open, device } = await startWorld()
 
 test('a course made without a network is there at once, and under each of its names', async () => {
   const user = await person()
@@ -100,4 +101,98 @@ test('of what a form says under several names, the one that was chosen counts, f
   expect(await countdowns.update({ id: made.id, gradient: buildGradient('#00ff00') })).toMatchObject({
     backgroundColor: '#00ff00',
   })
+})
+
+test('a repeating task that is done without a network is followed at once, and all that is done to it arrives', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  const { today } = await import('@/marlo/helper/today')
+  const todo = app.todo()
+  const shown = () =>
+    todo.taskList.filter(task => !task.completed).map(({ title, dueDate }) => [title, dueDate.slice(0, 10)])
+  const first = (await todo.createTask({ title: '浇花', dueDate: today.value, repeatType: 1 }))!
+
+  line.network = 'none'
+  app.networkChanged()
+  await todo.toggleTaskComplete(first.id)
+  const second = todo.taskList.find(task => !task.completed)!
+  expect(shown()).toEqual([['浇花', addDays(today.value, 1)]])
+  await todo.updateTask({ id: second.id, title: '浇树' })
+  await todo.toggleTaskComplete(second.id)
+  const third = todo.taskList.find(task => !task.completed)!
+  await todo.toggleTaskComplete(third.id)
+  await todo.toggleTaskComplete(third.id) // not yet, after all
+  expect(shown()).toEqual([['浇树', addDays(today.value, 2)]])
+
+  line.network = 'wifi'
+  await app.settle()
+  const day = (count: number) => `${addDays(today.value, count)}T00:00:00`
+  expect(await user.list('task')).toMatchObject([
+    { title: '浇树', status: 0, dueDate: day(2), repeatType: 1 },
+    { title: '浇树', status: 2, dueDate: day(1), repeatType: 0 },
+    { title: '浇花', status: 2, dueDate: day(0), repeatType: 0 },
+  ])
+  expect(shown()).toEqual([['浇树', addDays(today.value, 2)]])
+  // a page that was opened in the tunnel still finds its task
+  expect(await todo.updateTask({ id: third.id, title: '剪树' })).toMatchObject({ title: '剪树' })
+  expect(app.queue().totalCount).toBe(0)
+})
+
+test('two phones that tick the same task in a tunnel come out with one that follows', async () => {
+  const user = await person()
+  const phone = await open()
+  phone.signIn(await user.signIn())
+  const { id } = (await phone.todo().createTask({ title: '浇花', dueDate: '2027-01-01', repeatType: 1 }))!
+  const tablet = await device('tablet')
+  const other = await tablet.open()
+  other.signIn(await user.signIn())
+  await other.todo().fetchTaskList()
+
+  line.network = tablet.line.network = 'none'
+  for (const app of [phone, other]) {
+    app.networkChanged()
+    await app.todo().toggleTaskComplete(id)
+  }
+  const next = other.todo().taskList.find(task => !task.completed)!
+  await other.todo().updateTask({ id: next.id, title: '浇树' })
+  line.network = tablet.line.network = 'wifi'
+  await phone.settle()
+  await other.settle()
+  for (const app of [phone, other]) {
+    await app.todo().fetchTaskList()
+    expect(app.todo().taskList).toMatchObject([
+      { title: '浇树', status: 0, repeatType: 1 },
+      { id, status: 2, repeatType: 0 },
+    ])
+  }
+})
+
+test.each([1, 2, 3, 4, 5])('a repeating task, ticked and taken back on two phones by chance, number %i', async seed => {
+  const chance = chances(seed)
+  const user = await person()
+  const phone = { app: await open(), line }
+  phone.app.signIn(await user.signIn())
+  await phone.app.todo().createTask({ title: '浇花', dueDate: '2027-01-31', repeatType: 3 })
+  const { line: otherLine, open: openOther } = await device(`tablet ${seed}`)
+  const tablet = { app: await openOther(), line: otherLine }
+  tablet.app.signIn(await user.signIn())
+  await tablet.app.todo().fetchTaskList()
+  async function travel({ app, line }: typeof phone, network: string) {
+    line.network = network
+    app.networkChanged()
+    if (network === 'wifi') await app.settle()
+  }
+
+  for (let i = 0; i < 25; i++) {
+    const device = [phone, tablet][chance(2)]!
+    if (!chance(4)) await travel(device, chance(2) ? 'wifi' : 'none')
+    const [last, before] = device.app.todo().taskList
+    const task = chance(3) ? last : before
+    if (task) await device.app.todo().toggleTaskComplete(task.id)
+  }
+  for (const device of [phone, tablet]) await travel(device, 'wifi')
+  const rules = (await user.list<{ repeatType: number }>('task')).filter(({ repeatType }) => repeatType > 0)
+  expect(rules).toMatchObject([{ status: 0, repeatNthDay: 31 }])
+  expect([phone, tablet].map(({ app }) => app.queue().totalCount)).toEqual([0, 0])
 })

@@ -173,7 +173,7 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
   }
   vi.doMock('@/phone/storage', () => ({ isCache, storage: own }))
   vi.doMock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {}, switchTab: async () => {} }))
-  vi.doMock('@/phone/edges', () => ({ matchEdges() {} }))
+  vi.doMock('@/phone/edges', () => ({ paint() {}, matchEdges() {} }))
   vi.doMock('@/phone/hooks', () => ({
     onAppShow() {},
     onShow() {},

@@ -15,6 +15,7 @@ const purposes: Record<SmsScene, string> = {
   changeMobile: '更换手机号',
   changePassword: '修改密码',
   resetPassword: '重置密码',
+  resetPasscode: '关闭隐私密码',
 }
 
 /** The last code sent to a number for a scene; without a hash it is used. */
@@ -27,7 +28,8 @@ const codes = records(
 const hashOf = (...parts: (string | number)[]) => createHash('sha256').update(parts.join(' ')).digest('hex')
 
 /** There is no gateway for text messages: whoever runs the server reads them here. */
-export const outboxOf = (dataDir: string) => join(dataDir, 'outbox.txt')
+export const outboxName = 'outbox.txt'
+export const outboxOf = (dataDir: string) => join(dataDir, outboxName)
 
 /** Makes a code; without a `dataDir` it reaches nobody. */
 export function sendCode(house: Owner, mobile: string, scene: SmsScene, dataDir?: string) {

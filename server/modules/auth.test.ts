@@ -31,7 +31,7 @@ const isIn = async (session: { data: Session }) => (await ask(session)('GET /mem
 const messages = () => readFileSync(outboxOf(dataDir), 'utf8').trim().split('\n')
 async function codeFor(scene: keyof typeof smsScenes, caller = call, to: string | undefined = mobile) {
   const reply = await caller('POST /member/auth/send-sms-code', { mobile: to, scene: smsScenes[scene] })
-  expect(reply).toEqual({ code: 0, msg: '', data: true })
+  expect(reply).toEqual({ code: 0, msg: '', data: { outbox: 'outbox.txt' } })
   const [, code = ''] = messages()
     .at(-1)!
     .match(/验证码 (\d{6})，/)!
@@ -165,13 +165,13 @@ test('while people sign in, the app can still be read', async () => {
 test('the first sign-in by code takes the number back from whoever registered it', async () => {
   const stranger = await register()
   const owner = await smsLogin(await codeFor('smsLogin'))
-  expect(owner.data.userId).toBe(stranger.data.userId)
+  expect(owner.data).toMatchObject({ userId: stranger.data.userId, isPasswordDropped: true })
   expect(await isIn(stranger)).toBe(false)
   expect((await refresh(stranger.data.refreshToken)).code).toBe(401)
   expect((await login('1234')).code).toBe(400)
   // from now on the account is his own: a second device ends nothing
   now += minute
-  await smsLogin(await codeFor('smsLogin'))
+  expect((await smsLogin(await codeFor('smsLogin'))).data).not.toHaveProperty('isPasswordDropped')
   expect(await isIn(owner)).toBe(true)
 })
 
@@ -219,10 +219,27 @@ test('a new password ends the other sessions', async () => {
   expect([(await login('abcd')).code, (await login('efgh')).code]).toEqual([400, 0])
 })
 
+test('a code sent to the user’s own number takes off the lock whose passcode he forgot, and leaves all else', async () => {
+  const user = ask(await register())
+  const lock = { enabled: true, passcodeHash: '0a1b2c3d', autoLockSeconds: 300, periodRecord: { defaultFlow: 2 } }
+  await user('PUT /tallora/setting/update', { privacyMode: true, privacyConfig: JSON.stringify(lock) })
+  const code = await codeFor('resetPasscode', user, '18800000777')
+  expect(messages().at(-1)).toContain(mobile)
+  const reset = async (code: string) => (await user('PUT /tallora/setting/reset-passcode', { code })).msg
+  expect([await reset(wrong(code)), await reset(code), await reset(code)]).toEqual([
+    '验证码不正确',
+    '',
+    '验证码已失效，请重新获取',
+  ])
+  const { data } = await user<Record<string, unknown>>('GET /tallora/setting/get')
+  expect(data.privacyMode).toBe(false)
+  expect(JSON.parse(String(data.privacyConfig))).toMatchObject({ ...lock, enabled: false, passcodeHash: '' })
+})
+
 test('whether a number has an account stays unsaid when its password is to be reset', async () => {
   const before = messages().length
   const reply = await call('POST /member/auth/send-sms-code', { mobile, scene: smsScenes.resetPassword })
-  expect(reply).toEqual({ code: 0, msg: '', data: true })
+  expect(reply).toEqual({ code: 0, msg: '', data: { outbox: 'outbox.txt' } })
   expect(messages()).toHaveLength(before)
 })
 

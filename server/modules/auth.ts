@@ -1,6 +1,6 @@
 import { smsScenes } from '#core/session'
 import { oneOf, text } from '../fields'
-import { sendCode, useCode } from '../member/codes'
+import { outboxName, sendCode, useCode } from '../member/codes'
 import { forgetDevices, ownDevice, rememberDevice } from '../member/devices'
 import { hashPassword, isPassword } from '../member/passwords'
 import { endOtherSessions, endSession, renewSession, startSession } from '../member/sessions'
@@ -68,7 +68,8 @@ export default routes('/member/auth', {
         endOtherSessions(house, user.id)
         forgetDevices(house, user.id)
       }
-      return signIn(house, device, user.id)
+      const isPasswordDropped = !user.proven && user.password !== ''
+      return { ...signIn(house, device, user.id), ...(isPasswordDropped && { isPasswordDropped }) }
     },
   },
 
@@ -84,8 +85,11 @@ export default routes('/member/auth', {
         sendCode(house, needed(), 'resetPassword', userWith(house, mobile) && dataDir)
       else if (!user) refuse('请先登录', 401)
       else if (scene === smsScenes.changeMobile) sendCode(house, needed(), 'changeMobile', dataDir)
-      else sendCode(house, users.get(house, user.id).mobile, 'changePassword', dataDir)
-      return true
+      else {
+        const own = scene === smsScenes.resetPasscode ? 'resetPasscode' : 'changePassword'
+        sendCode(house, users.get(house, user.id).mobile, own, dataDir)
+      }
+      return { outbox: outboxName }
     },
   },
 

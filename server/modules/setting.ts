@@ -1,5 +1,8 @@
+import { mergePrivacyConfig, withoutLock } from '#core/setting'
 import { isRecord } from '#core/value'
 import { Field, flag, oneOf, text } from '../fields'
+import { useCode } from '../member/codes'
+import { code, users } from '../member/users'
 import { records } from '../records'
 import { routes } from '../routes'
 
@@ -35,5 +38,15 @@ export default routes('/tallora/setting', {
   'PUT /update': {
     body: settings.sent,
     run: ({ user, body }) => !!settings.update(user, settings.own(user).id, body),
+  },
+  /** For who forgot his passcode: a code that was sent to his number takes the lock off, on all his devices. */
+  'PUT /reset-passcode': {
+    body: { code },
+    run: ({ user, house, body }) => {
+      useCode(house, users.get(house, user.id).mobile, 'resetPasscode', body.code)
+      const { id, privacyConfig } = settings.own(user)
+      const config = JSON.stringify(withoutLock(mergePrivacyConfig(privacyConfig)))
+      return !!settings.update(user, id, { privacyMode: false, privacyConfig: config })
+    },
   },
 })

@@ -50,6 +50,40 @@ test('tasks are ticked one by one and together; the time stays', async () => {
   expect((await ann(`PUT /tallora/task/status?id=${first}&status=7`)).msg).toBe('状态不正确')
 })
 
+test('the tick of a repeating task makes the next one, in a batch too, and takes it along when it is taken back', async () => {
+  const user = await person()
+  const daily = { dueDate: '2027-01-01T08:00:00', repeatType: 1 }
+  const [watering, letter] = [
+    await make({ title: '浇花', ...daily }, user),
+    await make({ title: '写信', ...daily }, user),
+  ]
+  const tick = async (id: unknown, status: number, headers = {}) =>
+    (await user(`PUT /tallora/task/status?id=${id}&status=${status}&next=temp_1`, undefined, headers)).data
+  const open = async () => (await user<object[]>('GET /tallora/task/list?status=0')).data
+
+  const next = await tick(watering, 2)
+  expect(await tick(watering, 2)).toBe(next) // another device
+  expect(await open()).toMatchObject([
+    { id: next, tempId: 'temp_1', title: '浇花', dueDate: '2027-01-02T08:00:00', repeatType: 1 },
+    { id: letter },
+  ])
+  expect(await tick(watering, 0)).toBe(true)
+  expect(await open()).toMatchObject([{ id: letter }, { id: watering, ...daily }])
+  expect((await user('GET /tallora/trash')).data).toEqual([])
+
+  const late = { ...daily, dueDate: '2026-12-28T08:00:00' }
+  const [bread, walk] = [await make({ title: '面包', ...late }, user), await make({ title: '散步', ...late }, user)]
+  await user('PUT /tallora/task/batch-complete', [letter, watering, bread])
+  await tick(walk, 2, { 'made-at': String(now - 4 * 24 * 3_600_000) }) // in time, without a network
+  expect(await open()).toMatchObject([
+    { title: '散步', dueDate: '2026-12-29T08:00:00' },
+    { title: '浇花', dueDate: '2027-01-02T08:00:00' },
+    { title: '写信', dueDate: '2027-01-02T08:00:00' },
+    { title: '面包', dueDate: '2027-01-01T08:00:00' },
+  ])
+  expect((await user(`GET /tallora/task/detail?id=${watering}`)).data).toMatchObject({ status: 2, repeatType: 0 })
+})
+
 test('one task waits for another, never in a circle', async () => {
   const [dig, plant, water] = [await make({ title: '挖' }), await make({ title: '种' }), await make({ title: '浇' })]
   const wait = (taskId: number, dependsOnTaskId: number) =>

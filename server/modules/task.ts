@@ -1,8 +1,10 @@
+import { isTempId } from '#core/change'
+import { followTick } from '#core/repeat'
 import { taskRepeat, taskStatus, taskTexts } from '#core/task'
-import { parseList } from '#core/value'
+import { type Fields, parseList } from '#core/value'
 import { action, type Trigger } from '../actions'
 import { sql } from '../database'
-import { dateTime, flag, id, limited, list, oneOf, record, text, whole, within, words } from '../fields'
+import { dateTime, day, flag, id, limited, list, oneOf, record, text, whole, within, words } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
@@ -35,11 +37,16 @@ export const tasks = records(
     status,
     dueDate: dateTime.named('截止日期'),
     reminderTime: dateTime.named('提醒时间'),
+    endDate: day.named('结束日期'),
     parentId: id,
     repeatEndDate: dateTime.named('重复结束日期'),
     sortOrder: whole,
     /** When it was done; statistics by day and hour live on it. */
     completeTime: dateTime.locked,
+    /** The task that carries on this one's rule. A device that ticks tells here under which id it shows that one. */
+    next: text(100),
+    /** How the server made it, to tell whether anyone has changed it since. */
+    madeAs: text(8).locked,
     /** Made by an automation rule: it is never what sets a rule off. */
     isAutomatic: flag.locked,
   },
@@ -54,10 +61,26 @@ export const tasks = records(
       task: {},
       repeat: sql`repeatType <> ${taskRepeat.none}`,
     },
-    derive: (user, now, before) =>
-      now.status === before?.status ? {} : { completeTime: now.status === taskStatus.done ? user.now : null },
+    derive: (user, now, before) => ({
+      ...(before ? follow(user, { ...now }, before) : { next: '' }),
+      ...(now.status !== before?.status && { completeTime: now.status === taskStatus.done ? user.now : null }),
+    }),
   },
 )
+
+function follow(user: Owner, now: Fields, before: object): Fields {
+  return followTick(now, { ...before }, user.today, {
+    find: id => ({ ...tasks.first(user, sql`id = ${Number(id)}`) }),
+    make: task => String(tasks.create(user, { ...task, tempId: isTempId(now.next) ? now.next : '' })),
+    drop: task => tasks.drop(user, Number(task.id)),
+  })
+}
+/** What a device is answered that changed a task: the id of the one that follows, where there is one. */
+function written(user: Owner, id: number, values: Parameters<typeof tasks.write>[2]) {
+  if (!tasks.write(user, id, values)) return false
+  const next = values.status === taskStatus.done && tasks.get(user, id).next
+  return next ? (tasks.first(user, sql`id = ${Number(next)}`)?.id ?? true) : true
+}
 
 /** Thousands of tasks are changed in steps, with other people's requests in between. */
 const stepsOver = (user: Owner, ids: number[], change: (task: ReturnType<typeof tasks.get>) => unknown) =>
@@ -90,9 +113,10 @@ action('add_tag', { tags: plan.tags.required }, (user, { tags }, trigger) => {
 
 export default routes('/tallora/task', tasks.crud, {
   'PUT /status': {
-    query: { id, status },
-    run: ({ user, query }) => tasks.write(user, query.id, { status: query.status }),
+    query: { id, status, next: text(100) },
+    run: ({ user, query: { id, ...values } }) => written(user, id, values),
   },
+  'PUT /update': { body: tasks.sent, run: ({ user, body }) => written(user, body.id ?? 0, body) },
   'PUT /batch-complete': {
     body: list(id, 5000),
     prepare: async ({ user, body, part }) => {

@@ -12,7 +12,7 @@ export const diaryListRoute = '/pages/diary/list'
 export const todoListRoute = '/pages/todo/list'
 export const goalListRoute = '/pages/goal/list'
 
-/** Of `uniIcon`, `icon` and `emoji` the first that there is gets drawn. */
+/** Of `icon`, `uniIcon` and `emoji` the first that there is gets drawn. */
 export interface AppEntry {
   id: string
   name: string

@@ -1,10 +1,11 @@
-import type { SmsScene } from '#core/session'
+import type { Session, SmsScene } from '#core/session'
 import { isMobile, smsScenes } from '#core/session'
-import { isOk } from '#core/value'
+import { fieldsOf, isOk, textOf } from '#core/value'
 import { AuthApi } from '@/marlo/api/member/auth'
 import type { AuthPane } from '@/marlo/store/modal'
 import { useModalStore } from '@/marlo/store/modal'
-import { toast } from '@/phone/feedback'
+import { dialog, toast } from '@/phone/feedback'
+import { push } from '@/phone/nav'
 
 /** Opens the sign-in popup, or switches it to another pane. */
 export async function showAuthModal(pane: AuthPane = 'accountLogin') {
@@ -18,6 +19,16 @@ export function closeAuthModal() {
 /** Nobody who has just signed in wants to be asked to. */
 export function closeSignIn() {
   if (['accountLogin', 'smsLogin', 'resetPassword'].includes(useModalStore().auth)) closeAuthModal()
+}
+
+/** Tells who signed in with a code for the first time that his password is gone, if it is, and leads to a new one. */
+export async function offerPassword({ isPasswordDropped }: Session) {
+  if (!isPasswordDropped) return
+  const content = '这个手机号第一次通过验证。之前设置的密码没有验证过，为了安全已经停用。'
+  const question = { title: '提示', content, confirmText: '设置新密码', cancelText: '以后再说' }
+  if (!(await dialog(question))) return
+  await push('/pages/user/info')
+  await showAuthModal('changePassword')
 }
 
 /** Seconds until another code may be asked for. */
@@ -38,6 +49,9 @@ export async function getSmsCode(scene: SmsScene, mobile?: string) {
   }
   const reply = await AuthApi.sendSmsCode(mobile, smsScenes[scene])
   if (!isOk(reply)) return false
+  const { outbox } = fieldsOf(reply.data)
+  // no message reaches a phone
+  if (outbox) toast(`发送成功，暂未接通短信，验证码在服务器的 ${textOf(outbox)} 里`, { duration: 5000 })
   useModalStore().lastTimer[scene] = Date.now()
   return true
 }

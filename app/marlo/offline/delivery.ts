@@ -1,7 +1,7 @@
 // How one change gets to the server, under the id of its first try, so that it counts once; and what its answer means.
 import { type Change, isTempId, type QueuedChange, recordOf, verdict } from '#core/change'
 import type { Envelope, Id } from '#core/value'
-import { createdId, isOk } from '#core/value'
+import { createdId, idOf, isOk } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
 import { toast } from '@/phone/feedback'
@@ -14,28 +14,36 @@ export type Outcome = { state: 'saved'; data: unknown } | { state: 'queued' } | 
 type Answer = Envelope | false
 
 export const nameOf = (change: Change, id = recordOf(change)) => (isTempId(id) ? id : `${change.dataType} ${id}`)
-/** The record that a change is about, and those still to be made that it names. */
-export const namesIn = (change: Change) => [nameOf(change), ...outbox.tempIdsIn(change)]
+/** The records that a change touches: its own and, where it makes or takes away another beside that, `next`. */
+export const touchedBy = (change: Change) => {
+  const next = idOf(change.data.next)
+  return [nameOf(change), ...(next ? [nameOf(change, String(next))] : [])]
+}
+/** Those, and the ones still to be made that it names. */
+export const namesIn = (change: Change) => [...touchedBy(change), ...outbox.tempIdsIn(change)]
 
 /** Changes of one record go in order, and none goes before a record that it names is made. */
 const underway = new Map<string, Promise<unknown>>()
 export function inTurn<T>(change: Change, job: () => Promise<T>): Promise<T> {
   const names = namesIn(change)
   const turn = Promise.allSettled(names.map(name => underway.get(name))).then(job)
-  underway.set(nameOf(change), turn)
-  const leave = () => underway.get(nameOf(change)) === turn && underway.delete(nameOf(change))
+  const touched = touchedBy(change)
+  for (const name of touched) underway.set(name, turn)
+  const leave = () => {
+    for (const name of touched) if (underway.get(name) === turn) underway.delete(name)
+  }
   turn.then(leave, leave)
   return turn
 }
 
 /** A record may have got its id in another window, or just before the app was closed: the lists know. */
 export async function withIds(change: QueuedChange) {
-  const idOf = (tempId: string) =>
+  const knownId = (tempId: string) =>
     [...kinds.values()].flatMap(kind => kind.find(tempId)?.id ?? []).find(id => !isTempId(id))
   for (const tempId of outbox.tempIdsIn(change)) {
     outbox.show()
-    if (!idOf(tempId)) await (await kindOf(change.dataType))?.refresh()
-    change = outbox.withId(change, tempId, idOf(tempId) ?? tempId)
+    if (!knownId(tempId)) await (await kindOf(change.dataType))?.refresh()
+    change = outbox.withId(change, tempId, knownId(tempId) ?? tempId)
   }
   return change
 }
@@ -68,9 +76,9 @@ export const isAnswered = (answer: Answer): answer is Envelope =>
 
 export function settle(sent: QueuedChange, reply: Envelope, isUrgent: boolean) {
   const change = { ...sent, data: withAddresses(sent.data) }
-  const id = change.operation === 'create' ? createdId(reply.data) : (change.data.id as Id)
-  outbox.settle(change, id, isUrgent)
-  kinds.get(change.dataType)?.saved(change, id)
+  const made = change.tempId ? createdId(reply.data) : ''
+  outbox.settle(change, made, isUrgent)
+  kinds.get(change.dataType)?.saved(change, change.operation === 'create' ? made : (change.data.id as Id))
 }
 
 export const drop = (id: string) =>

@@ -1,5 +1,5 @@
 // The kinds of records that are written offline-first. Each declares itself in its store (`offlineRecords`).
-import type { Change, DataType, Layer } from '#core/change'
+import type { Change, DataType, Layer, Overlay } from '#core/change'
 import type { Envelope, Fields, Id } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
@@ -26,6 +26,10 @@ export interface Kind<Item> {
   references?: { readonly [Field in keyof Item & string]?: DataType }
   /** How an event, such as a check-in, changes a record that is shown. */
   apply?(record: Fields, event: Layer): Fields
+  /** What a change brings about beside what it says; where it makes another record, `next` in its data names that. */
+  follow?: Overlay['follow']
+  /** What an update says beside the fields that differ. */
+  adds?(data: Fields, shown: Fields): Fields
   /** The server took a change, at once or after it had waited; without a network nothing is told. */
   saved?(change: Change, record: Item): void
 }

@@ -117,8 +117,12 @@ export function wait(id: string) {
   become({ changes: now.changes.map(each => (each.id === id ? { ...each, status: 'pending' } : each)) })
 }
 
-/** The ids of records still to be made that a change names, its own record's among them. */
-export const tempIdsIn = ({ data }: Change) => Object.values(data).flat().filter(isTempId)
+/** The ids of records still to be made that a change names, its own record's among them; not what it makes itself. */
+export const tempIdsIn = ({ data, tempId }: Change) =>
+  Object.values(data)
+    .flat()
+    .filter(isTempId)
+    .filter(id => id !== tempId)
 const renamed = (value: unknown, from: string, to: Id): unknown =>
   Array.isArray(value) ? value.map(each => renamed(each, from, to)) : value === from ? to : value
 
@@ -127,19 +131,33 @@ export const withId = (change: QueuedChange, tempId: string, id: Id): QueuedChan
   return { ...change, data: Object.fromEntries(data) }
 }
 
-/** The server has it. What names a record that got its id by this names it by that from now on. */
+/**
+ * The server has it. What names a record that got its id by this names it by that from now on; where none was made,
+ * nothing can be done to it either.
+ */
 export function settle(change: QueuedChange, madeId?: Id, isUrgent = true) {
   const { tempId, dataType, operation, isEvent = false, createdAt } = change
   let rest = now.changes.filter(each => each.id !== change.id)
-  if (tempId && madeId)
-    rest = rest.map(each => {
+  if (tempId)
+    rest = rest.flatMap(each => {
       if (!tempIdsIn(each).includes(tempId)) return each
+      if (!madeId && operation === 'create') return each
+      if (!madeId) {
+        storage.remove(keyOf(each))
+        return []
+      }
       const known = withId(each, tempId, madeId)
       storage.set(keyOf(known), { ...known, status: known.status === 'syncing' ? 'pending' : known.status })
       return known
     })
-  const data = tempId && madeId ? { ...change.data, id: madeId, tempId } : change.data
-  const taken: News = { id: change.id, dataType, operation, data, isEvent, createdAt, at: moment() }
+  const isMade = operation === 'create' && madeId
+  const data = isMade
+    ? { ...change.data, id: madeId, tempId }
+    : tempId
+      ? withId(change, tempId, madeId ?? '').data
+      : change.data
+  const made = tempId && { tempId }
+  const taken: News = { id: change.id, dataType, operation, data, isEvent, createdAt, at: moment(), ...made }
   storage.remove(keyOf(change)) // until the others know the id, it may have to be asked for again
   try {
     storage.set(takenKey(change.id), taken)

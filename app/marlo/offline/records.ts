@@ -35,7 +35,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const isMissing = ([key, value]: [string, unknown]) => key in record && !isSame(record[key], value)
     return Number(pageNo) === 1 && !Object.entries(filters).some(isMissing)
   }
-  const overlay = { apply: kind.apply, admits }
+  const overlay = { apply: kind.apply, admits, follow: kind.follow }
   /** Stays the same as long as nothing happens to this kind. */
   const layersOf = (part: 'news' | 'changes') =>
     computed<readonly Layer[]>(before => {
@@ -159,7 +159,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const tempId = newId(kind.tempPrefix ?? 'temp_')
     const outcome = await write({ dataType, operation: 'create', data, tempId })
     if (outcome.state === 'refused') return null
-    if (outcome.state === 'saved') await read(tempId, { silent: true })
+    // one answer is enough to show it
+    if (outcome.state === 'saved') void read(tempId, { silent: true })
     return find(tempId) ?? clean({ ...data, id: tempId })
   }
 
@@ -172,13 +173,16 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
 
   /** Changes what is given, and sends what differs. */
-  async function update(input: { id: Id } & Partial<Clean>) {
+  async function update(input: { id: Id } & Draft<Clean>) {
     open()
     const shown = find(input.id)
     const id = nameOf(input.id)
-    const data = changedIn(kind, shown, input)
-    if (shown && !Object.keys(data).length) return shown
-    const outcome = await write({ dataType, operation: 'update', data: { id, ...data }, ...seenOf(shown) })
+    const differing = changedIn(kind, shown, input)
+    if (shown && !Object.keys(differing).length) return shown
+    const data: Fields = { id, ...differing, ...kind.adds?.(differing, { ...shown }) }
+    const made = isTempId(data.next) && !find(data.next) ? { tempId: data.next } : {}
+    const outcome = await write({ dataType, operation: 'update', data, ...made, ...seenOf(shown) })
+    if (outcome.state === 'saved' && made.tempId) void read(made.tempId, { silent: true })
     return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))
   }
 

@@ -2,7 +2,7 @@
 import type { QueuedChange } from '#core/change'
 import type { Envelope } from '#core/value'
 import { signedInUser } from '@/marlo/session/session'
-import { drop, inTurn, isAnswered, mend, nameOf, namesIn, post, settle, withIds } from './delivery'
+import { drop, inTurn, isAnswered, mend, namesIn, post, settle, touchedBy, withIds } from './delivery'
 import * as outbox from './outbox'
 import { together } from './together'
 import { attended } from './write'
@@ -41,7 +41,8 @@ export function next(sending: ReadonlySet<string> = new Set()) {
   const ahead = new Set<string>()
   for (const change of outbox.changes()) {
     if (isFree(change, sending) && !namesIn(change).some(name => ahead.has(name))) return change
-    if (change.status !== 'failed' || change.operation === 'create') ahead.add(nameOf(change))
+    if (change.status !== 'failed' || change.operation === 'create')
+      for (const name of touchedBy(change)) ahead.add(name)
   }
 }
 

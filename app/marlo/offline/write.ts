@@ -4,7 +4,19 @@ import { tooLong } from '#core/limits'
 import { followUser } from '@/marlo/session/device'
 import { signedInUser } from '@/marlo/session/session'
 import { toast } from '@/phone/feedback'
-import { drop, inTurn, isAnswered, mend, nameOf, namesIn, type Outcome, post, settle, withIds } from './delivery'
+import {
+  drop,
+  inTurn,
+  isAnswered,
+  mend,
+  nameOf,
+  namesIn,
+  type Outcome,
+  post,
+  settle,
+  touchedBy,
+  withIds,
+} from './delivery'
 import { isOffline } from './network'
 import * as outbox from './outbox'
 
@@ -68,7 +80,7 @@ async function attempt(written: QueuedChange, isKept: boolean): Promise<Outcome>
 const isAhead = (earlier: QueuedChange, change: QueuedChange) =>
   earlier.timestamp < change.timestamp &&
   (earlier.status !== 'failed' || earlier.operation === 'create') &&
-  namesIn(change).includes(nameOf(earlier))
+  touchedBy(earlier).some(name => namesIn(change).includes(name))
 
 /** What is done to a record whose last change was refused goes out together with that: on the screen they are one. */
 function joinRefused(change: QueuedChange) {

@@ -14,6 +14,10 @@ export function useLongList<Item>(items: () => readonly Item[]) {
     more() {
       if (count.value < items().length) count.value += 2 // no frame is late for them, and a thumb is no faster
     },
+    /** Draws it as far as a row that is to be shown. */
+    reach(index: number) {
+      count.value = Math.max(count.value, index + first)
+    },
     /** For another list than before. */
     restart() {
       count.value = first

@@ -5,6 +5,8 @@ import {
   buildSettingPayload,
   DEFAULT_PRIVACY_CONFIG,
   DEFAULT_REMINDER_CONFIG,
+  mergePrivacyConfig,
+  mergeReminderConfig,
   normalizeSetting,
   parseSettingsJson,
 } from '#core/setting'
@@ -14,6 +16,7 @@ import { SettingApi } from '@/marlo/api/tallora/setting'
 import type { CallOptions } from '@/marlo/request'
 import { lastUser } from '@/marlo/session/session'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { useThemeStore } from '@/marlo/store/theme'
 import { storage } from '@/phone/storage'
 
 const copyKey = 'tallora-profile-settings-cache'
@@ -34,6 +37,15 @@ export function writeProfileSettings(patch: Partial<Record<keyof typeof defaults
   const settings = { ...readProfileSettings(), ...patch }
   setStorageSync(copyKey, JSON.stringify({ ...settings, userId: lastUser() }))
   return settings
+}
+
+/** Takes over the server's record: lock and reminders are needed without a network, the theme colours the app. */
+export function keepSetting(setting: Setting) {
+  const reminderConfig = mergeReminderConfig(setting.reminderConfig, setting.notifyEnabled)
+  const privacyConfig = mergePrivacyConfig(setting.privacyConfig, setting.privacyMode)
+  writeProfileSettings({ reminderConfig, privacyConfig })
+  useThemeStore().setTheme(setting.theme || setting.themeCode)
+  return { reminderConfig, privacyConfig }
 }
 
 /** The next check of the privacy lock asks for the passcode at once. */

@@ -1,12 +1,21 @@
 // Whoever takes up the phone while a user is signed in gives the user's passcode first, if there is one.
-import { hashPasscode, isLockDue, isLockOn, mergePrivacyConfig } from '#core/setting'
+import { hashPasscode, isLockDue, isLockOn, mergePrivacyConfig, withoutLock } from '#core/setting'
+import { isOk } from '#core/value'
+import { SettingApi } from '@/marlo/api/tallora/setting'
 import { currentRoute, loginRoute } from '@/marlo/helper/auth-guard'
 import { userChanged } from '@/marlo/seams'
-import { readProfileSettings, unlockedAtKey } from '@/marlo/service/profile-settings'
+import {
+  fetchSetting,
+  keepSetting,
+  readProfileSettings,
+  resetPrivacyUnlock,
+  unlockedAtKey,
+  writeProfileSettings,
+} from '@/marlo/service/profile-settings'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { onAppShow, onPageChange } from '@/phone/hooks'
 import { hold, release } from '@/phone/nav'
-import { storedToken } from './session'
+import { lastUser, storedToken } from './session'
 
 const unlockRoute = '/pages/profile/privacy-unlock'
 /** They show nothing of the user's: the lock never opens over them. */
@@ -36,6 +45,22 @@ export function watchPrivacyLock() {
     isPutOff = currentRoute() === unlockRoute // it asked for the former user's passcode
     release()
   })
+}
+
+/** Another device may have taken the lock off, or changed its passcode. Answers whether it is still on. */
+export async function askForLock() {
+  const user = lastUser()
+  const setting = await fetchSetting()
+  if (setting && user === lastUser()) keepSetting(setting)
+  return isPrivacyLockOn()
+}
+
+/** Takes the lock off with a code that was sent to the user's own number. */
+export async function resetPasscode(code: string) {
+  if (!isOk(await SettingApi.resetPasscode(code))) return false
+  writeProfileSettings({ privacyConfig: withoutLock(privacyConfig()) })
+  resetPrivacyUnlock()
+  return true
 }
 
 /** Answers whether the passcode was right. */

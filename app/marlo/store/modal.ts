@@ -13,7 +13,10 @@ export const useModalStore = defineStore('modal', {
     onboardingTip: null,
     advHistory: [] as unknown[],
     /** When a code was last asked for, by scene. */
-    lastTimer: { smsLogin: 0, changeMobile: 0, resetPassword: 0, changePassword: 0 } as Record<SmsScene, number>,
+    lastTimer: { smsLogin: 0, changeMobile: 0, resetPassword: 0, changePassword: 0, resetPasscode: 0 } as Record<
+      SmsScene,
+      number
+    >,
   }),
 })
 

@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/phone/storage'
 import { useThemeStore } from './theme'
 
-const matchEdges = vi.hoisted(() => vi.fn())
-vi.mock('@/phone/edges', () => ({ matchEdges }))
+const paint = vi.hoisted(() => vi.fn())
+vi.mock('@/phone/edges', () => ({ paint, matchEdges() {} }))
 
 beforeEach(() => {
   storage.remove('tallora_theme')
@@ -26,13 +26,9 @@ test('an unknown theme changes nothing, neither chosen nor stored', () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   storage.set('tallora_theme', 'violet')
   const theme = useThemeStore()
-  matchEdges.mockClear()
+  paint.mockClear()
   theme.setTheme('violet')
-  expect([theme.currentTheme.id, storage.get('tallora_theme'), matchEdges.mock.calls.length]).toEqual([
-    'light',
-    'violet',
-    0,
-  ])
+  expect([theme.currentTheme.id, storage.get('tallora_theme'), paint.mock.calls.length]).toEqual(['light', 'violet', 0])
 })
 
 test('one theme follows the other', () => {

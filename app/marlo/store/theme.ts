@@ -3,10 +3,10 @@ import { computed, ref } from 'vue'
 import { normalizeThemeId } from '#core/setting'
 import { lookUp } from '#core/value'
 import { inkOn } from '@/marlo/style/ink'
-import { matchEdges } from '@/phone/edges'
+import { matchEdges, paint } from '@/phone/edges'
 import { getStorageSync, setStorageSync } from './storage'
 
-/** The colours of a page that follows the theme. */
+/** The colours of the whole app. What records bring keeps its own. */
 export interface ThemePalette {
   id: string
   name: string
@@ -207,7 +207,7 @@ const getThemeList = (): ThemePalette[] => {
   return [LIGHT, OCEAN, WARM, NATURE, SAKURA, DARK, MIDNIGHT]
 }
 
-/** The palette as variables of the style sheet; the class `themed` works out the others. */
+/** The palette as variables of the style sheet, which works out the others (`themed`). */
 function variablesOf({ primary, primaryDark, isDark, ...palette }: ThemePalette) {
   // white words stand on these: `gradient` itself is too light for them
   const deep = (color: string) => `color-mix(in srgb, ${color}, black ${inkOn(color).dim * 100}%)`
@@ -230,7 +230,6 @@ export const useThemeStore = defineStore('theme', () => {
   const currentThemeId = ref('light')
   const currentTheme = computed(() => getThemeById(currentThemeId.value))
   const isDark = computed(() => currentTheme.value.isDark)
-  /** Set on the root of a page that follows the theme: `<div class="themed" :style="theme.pageColors">`. */
   const pageColors = computed(() => variablesOf(currentTheme.value))
 
   function loadFromStorage() {
@@ -244,8 +243,10 @@ export const useThemeStore = defineStore('theme', () => {
       console.error('[Theme] 保存主题失败', error)
     }
   }
-  /** Pages with colours of their own keep them. */
-  const applyThemeToDOM = () => void matchEdges()
+  function applyThemeToDOM() {
+    paint(pageColors.value)
+    void matchEdges()
+  }
 
   function setTheme(id: unknown) {
     const palette = paletteOf(id)

@@ -1,20 +1,22 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
-import { addDays } from '#core/date'
-import { buildTaskPayload, normalizeTask, type Task, taskStatus } from '#core/task'
+import { addDays, toDateString, toDateTimeString } from '#core/date'
+import { followTick } from '#core/repeat'
+import { buildTaskPayload, lastDayOf, normalizeTask, type Task, taskStatus } from '#core/task'
 import type { Fields, Id } from '#core/value'
-import { createdId, fieldsOf, isOk, isRecord, listOf, percentOf, rowsOf } from '#core/value'
+import { createdId, fieldsOf, isOk, isRecord, listOf, percentOf, rowsOf, textOf, toNumber } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
 import { TaskDependencyApi } from '@/marlo/api/tallora/taskDependency'
 import { TaskTemplateApi } from '@/marlo/api/tallora/taskTemplate'
+import { newId } from '@/marlo/helper/ids'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
 import { automationService } from '@/marlo/service/automation'
 
 const isOpen = (task: Task) => !task.completed
 const dueDay = (task: Task) => task.dueDate.slice(0, 10)
-/** A tick sends nothing else. */
-const isTick = (data: Fields) => Object.keys(data).every(key => key === 'id' || key === 'status')
+/** A tick sends nothing else; the page shows it by itself. */
+const isTick = (data: Fields) => Object.keys(data).every(key => ['id', 'status', 'next'].includes(key))
 const isSame = (a: unknown, b: unknown) => String(a) === String(b)
 
 export const useTodoStore = defineStore('todo', () => {
@@ -26,7 +28,7 @@ export const useTodoStore = defineStore('todo', () => {
       create: (data, options) => TaskApi.createTask(data, { isUncovered: true, ...options }),
       update: (data, options) =>
         isTick(data)
-          ? TaskApi.updateTaskStatus(data.id, data.status, { isUncovered: true, ...options })
+          ? TaskApi.updateTaskStatus(data.id, data.status, data.next, { isUncovered: true, ...options })
           : TaskApi.updateTask(data, { isUncovered: true, ...options }),
       delete: TaskApi.deleteTask,
     },
@@ -38,6 +40,24 @@ export const useTodoStore = defineStore('todo', () => {
       ['repeatNthDay', 'monthDay'],
     ],
     references: { parentId: 'task' },
+    // which task follows this one, or was to: until the server has made it, it goes by a temporary id
+    adds(data, shown) {
+      if (!('status' in data)) return {}
+      const isFollowed = data.status === taskStatus.done && toNumber(shown.repeatType) > 0
+      return isFollowed ? { next: newId('temp_') } : shown.next ? { next: shown.next } : {}
+    },
+    follow(after, before, { data, tempId, createdAt }, list) {
+      if (after.status === before.status || !(before.repeatType || before.next)) return after
+      const day = createdAt ? toDateString(new Date(createdAt)) : today.value
+      const { find, drop } = list
+      const make = (task: Fields) => {
+        const next = textOf(data.next)
+        if (next)
+          list.put({ ...task, id: data.next, tempId, createTime: createdAt && toDateTimeString(new Date(createdAt)) })
+        return next
+      }
+      return { ...after, ...followTick(after, before, day, { find, make, drop }) }
+    },
     saved({ operation, data }, { id, title, priority, tags, dueDate }) {
       const extra = { title, priority, tags, dueDate }
       if (operation === 'create') void automationService.triggerTaskCreated(id, extra)
@@ -60,7 +80,7 @@ export const useTodoStore = defineStore('todo', () => {
     return { quadrant1: of(1), quadrant2: of(2), quadrant3: of(3), quadrant4: of(4) }
   })
   const dueBetween = (first: string, last: string) =>
-    openTasks.value.filter(task => task.dueDate && dueDay(task) >= first && dueDay(task) <= last)
+    openTasks.value.filter(task => task.dueDate && lastDayOf(task) >= first && dueDay(task) <= last)
   const todayTasks = computed(() => dueBetween(today.value, today.value))
   const weekTasks = computed(() => {
     const sunday = addDays(today.value, -new Date(today.value).getUTCDay())

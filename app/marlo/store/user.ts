@@ -1,13 +1,14 @@
 import { defineStore } from 'pinia'
 import type { User } from '#core/session'
 import type { Id } from '#core/value'
-import { isOk } from '#core/value'
+import { fieldsOf, isOk } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
 import { closeSignIn } from '@/marlo/helper/modal'
 import { exchangeStorage, giveBack, startOver } from '@/marlo/session/device'
 import { dropSession, lastUser, storedToken, storeSession } from '@/marlo/session/session'
 import { useCartStore } from './cart'
 import { useOnboardingStore } from './onboarding'
+import { getStorageSync, removeStorageSync, setStorageSync } from './storage'
 
 const noUser = (): Partial<User> & Pick<User, 'avatar' | 'nickname' | 'gender' | 'mobile' | 'point'> => ({
   avatar: '',
@@ -28,9 +29,23 @@ const noNumbers = () => ({
   },
 })
 
+/** The device knows its user without a network too. */
+const copyKey = 'user-store'
+function keptUser() {
+  const kept = fieldsOf(getStorageSync(copyKey))
+  const isHis = storedToken() !== '' && String(kept.id) === String(lastUser())
+  return isHis ? { ...noUser(), ...kept } : noUser()
+}
+export function keepUser(user: Partial<User>) {
+  try {
+    if (user.id) setStorageSync(copyKey, { ...user })
+    else removeStorageSync(copyKey)
+  } catch {} // a full device asks again
+}
+
 export const useUserStore = defineStore('user', {
   state: () => ({
-    userInfo: noUser(),
+    userInfo: keptUser(),
     userWallet: { balance: 0 },
     isLogin: storedToken() !== '',
     numData: noNumbers(),

@@ -8,7 +8,7 @@ export const TaskApi = productApi({
   createTask: post('/tallora/task/create', { body: fields, toast: '创建成功' }),
   updateTask: put('/tallora/task/update', { body: fields, toast: '更新成功' }),
   deleteTask: del('/tallora/task/delete?id=<id>', { toast: '删除成功' }),
-  updateTaskStatus: put('/tallora/task/status', { query: ['id', 'status'] }),
+  updateTaskStatus: put('/tallora/task/status', { query: ['id', 'status', 'next?'] }),
   batchUpdateTaskStatus: put('/tallora/task/batch-update-status', { body: ['ids', 'status'] }),
   getTodayTasks: get('/tallora/task/today'),
   getTaskStats: get('/tallora/task/stats'),

@@ -3,6 +3,7 @@ import type { PrivacyConfig, Setting } from '#core/setting'
 import { isLockOn, mergePrivacyConfig, mergeReminderConfig } from '#core/setting'
 import {
   fetchSetting,
+  keepSetting,
   readProfileSettings,
   resetPrivacyUnlock,
   saveSetting,
@@ -30,10 +31,9 @@ export function useSettings() {
     const setting = await read()
     if (!setting) return
     savedWeekStart.value = setting.weekStart || 'mon'
-    useThemeStore().setTheme(setting.theme || setting.themeCode)
-    reminder.value = mergeReminderConfig(setting.reminderConfig, setting.notifyEnabled)
-    privacy.value = mergePrivacyConfig(setting.privacyConfig, setting.privacyMode)
-    writeProfileSettings({ reminderConfig: reminder.value, privacyConfig: privacy.value })
+    const known = keepSetting(setting)
+    reminder.value = known.reminderConfig
+    privacy.value = known.privacyConfig
   }
 
   async function save(change: (current: Setting) => Partial<Setting>) {

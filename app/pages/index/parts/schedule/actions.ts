@@ -1,9 +1,10 @@
 import type { ScheduleItem } from '#core/agenda'
+import { movedTo } from '#core/repeat'
 import { today } from '@/marlo/helper/today'
 import { useExperienceStore } from '@/marlo/store/experience'
 import { useScheduleStore } from '@/marlo/store/schedule'
 import { useTodoStore } from '@/marlo/store/todo'
-import { toast } from '@/phone/feedback'
+import { dialog, toast } from '@/phone/feedback'
 
 export const notForCourses = '课程表不支持此操作'
 const isCourse = (item: ScheduleItem) => item.sourceType === 'schedule'
@@ -22,9 +23,10 @@ export async function toggle(item: ScheduleItem, ticks: Map<string, boolean>) {
   await (item.completed ? experience.loseXP() : experience.earnXP())
 }
 
-export async function postpone({ id, time, quadrant }: ScheduleItem) {
-  const dueDate = `${today.value}T${time || '00:00'}:00`
-  if (!(await useTodoStore().updateTask({ id, dueDate, priority: quadrant }))) return toast('顺延失败')
+export async function postpone({ id, quadrant }: ScheduleItem) {
+  const task = useTodoStore().findTask(id)
+  const changes = task && { ...movedTo({ ...task }, today.value), priority: quadrant }
+  if (!changes || !(await useTodoStore().updateTask({ id, ...changes }))) return toast('顺延失败')
   await useExperienceStore().loseXP()
 }
 
@@ -47,7 +49,10 @@ export async function completeAll(items: ScheduleItem[]) {
   void reward(open).then(() => courses.length && toast(`${notForCourses}(${courses.length}项)`))
 }
 
+/** Answers `false` when the user thinks better of it. */
 export async function removeAll(items: ScheduleItem[]) {
+  const content = `确定要删除选中的 ${items.length} 项吗？`
+  if (!(await dialog({ title: '确认删除', content, danger: true }))) return false
   let count = 0
   // a few at a time: hundreds of calls at once hold up a slow phone, and the last of them run out of time
   for (let i = 0; i < items.length; i += 6) {

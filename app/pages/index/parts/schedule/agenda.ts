@@ -1,6 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { AgendaView, ScheduleItem } from '#core/agenda'
-import { courseToScheduleItem, moved, taskToScheduleItem, visibleItems } from '#core/agenda'
+import { courseToScheduleItem, isOn, moved, taskToScheduleItem, visibleItems } from '#core/agenda'
+import type { Day } from '#core/date'
 import type { Task } from '#core/task'
 import { today } from '@/marlo/helper/today'
 import { useScheduleStore } from '@/marlo/store/schedule'
@@ -19,6 +20,7 @@ function once<Source extends object, Result>(make: (source: Source) => Result) {
 /** Tasks and courses in one list, and how the user looks at it. Nothing of it outlives the page. */
 export function useAgenda() {
   const view = reactive<AgendaView>({
+    today: today.value,
     day: today.value,
     filter: 'all',
     search: '',
@@ -28,6 +30,7 @@ export function useAgenda() {
   })
   // past midnight, who looked at today still does
   watch(today, (day, yesterday) => {
+    view.today = day
     if (view.day === yesterday) view.day = day
   })
   /** Ticks on their way to the server: they show at once. */
@@ -51,8 +54,13 @@ export function useAgenda() {
     return ticks.size ? all.map(ticked) : all
   })
   const visible = computed(() => visibleItems(items.value, view))
-  const busyDays = computed(() => new Set(items.value.filter(item => !item.completed).map(item => item.date)))
-  const leftToday = computed(() => items.value.filter(item => item.date === today.value && !item.completed).length)
+  const busyDays = computed(() => {
+    const open = items.value.filter(item => !item.completed)
+    const days = new Set(open.map(item => item.date))
+    const long = open.filter(item => item.endDate > item.date)
+    return { has: (day: Day) => days.has(day) || long.some(item => isOn(item, day)) }
+  })
+  const leftToday = computed(() => items.value.filter(item => isOn(item, today.value) && !item.completed).length)
 
   const isSorting = ref(false)
   function sortFreely() {

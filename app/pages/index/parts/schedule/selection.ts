@@ -24,13 +24,14 @@ export function useSelection(visible: () => ScheduleItem[]) {
     isOn.value = false
     keys.clear()
   }
-  /** Does something with them, and is over then. */
+  /** Does something with them, and is over then, unless that answers `false`. */
   const [apply, isBusy] = useBusy(async (task: (items: ScheduleItem[]) => unknown) => {
     if (!selected.value.length) return
+    let isDone: unknown
     try {
-      await task(selected.value)
+      isDone = await task(selected.value)
     } finally {
-      end()
+      if (isDone !== false) end()
     }
   })
   return { isOn, keys, selected, selectAll, end, apply, isBusy }

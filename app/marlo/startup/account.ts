@@ -1,0 +1,26 @@
+// What a device has to know of its user before any page asks: who he is, his lock, his theme and his points.
+import { watch } from 'vue'
+import { userChanged } from '@/marlo/seams'
+import { fetchSetting, keepSetting } from '@/marlo/service/profile-settings'
+import { signedInUser } from '@/marlo/session/session'
+import { useExperienceStore } from '@/marlo/store/experience'
+import { keepUser, useUserStore } from '@/marlo/store/user'
+
+async function learn() {
+  const user = signedInUser()
+  if (user === undefined) return
+  void useExperienceStore().fetchFromServer()
+  const setting = await fetchSetting()
+  if (setting && user === signedInUser()) keepSetting(setting)
+}
+
+export default function followAccount() {
+  const store = useUserStore()
+  watch(() => store.userInfo, keepUser, { immediate: true, deep: true })
+  watch(
+    () => store.isLogin,
+    isLogin => isLogin && void learn(),
+    { immediate: true },
+  )
+  userChanged.join(learn)
+}

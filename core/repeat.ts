@@ -1,0 +1,137 @@
+// What becomes of a repeating task when it is done: one task carries the rule, and hands it to the next.
+import { addDays, type DateTime, type Day, daysBetween, toDateString, toDateTimeString } from './date'
+import { addMonths } from './month'
+import { taskRepeat, taskStatus } from './task'
+import { digestOf, type Fields, fieldsOf, joinList, listOf, parseList, textOf, toInteger, toNumber } from './value'
+
+export const workdays = '1,2,3,4,5'
+
+/** 0 Sunday to 6 Saturday. */
+const weekdayOf = (day: Day) => new Date(day).getUTCDay()
+
+/** The rule of a task; where none of its days was written down, they are those of its due date. */
+export function ruleOf(task: Fields, day: Day = toDateString(task.dueDate)) {
+  const repeatType = toNumber(task.repeatType)
+  const weekdays = parseList(task.repeatDays).filter(each => /^[0-6]$/.test(each))
+  const own = day ? String(weekdayOf(day)) : ''
+  return {
+    repeatType,
+    repeatInterval: Math.max(1, toInteger(task.repeatInterval)),
+    repeatDays: repeatType === taskRepeat.weekly ? joinList(weekdays) || own : '',
+    repeatNthDay:
+      repeatType === taskRepeat.monthly ? toInteger(task.repeatNthDay) || Number(day.slice(8)) || null : null,
+    repeatEndDate: toDateTimeString(task.repeatEndDate) || null,
+  }
+}
+const noRule = ruleOf({})
+
+/** The rule's first day after `from` that isn't over yet; none once the rule has ended. */
+export function nextDay(task: Fields, from: Day, today: Day): Day | undefined {
+  const { repeatType, repeatInterval, repeatDays, repeatNthDay, repeatEndDate } = ruleOf(task, from)
+  const sunday = addDays(from, -weekdayOf(from))
+  /** The days of the period that begins so many intervals after the one of `from`. */
+  const periods: Record<number, { length: number; days: (count: number) => Day[] }> = {
+    [taskRepeat.daily]: { length: 1, days: count => [addDays(from, count)] },
+    [taskRepeat.weekly]: {
+      length: 7,
+      days: count => parseList(repeatDays).map(weekday => addDays(sunday, 7 * count + Number(weekday))),
+    },
+    [taskRepeat.monthly]: {
+      length: 31,
+      days: count => [addMonths(`${addMonths(from.slice(0, 7), count)}-${String(repeatNthDay).padStart(2, '0')}`, 0)],
+    },
+  }
+  const period = periods[repeatType]
+  if (!period) return undefined
+  const missed = Math.floor(daysBetween(from, today) / period.length / repeatInterval)
+  const last = repeatEndDate?.slice(0, 10) ?? '9999-12-31'
+  for (let i = Math.max(0, missed); ; i++) {
+    const days = period.days(i * repeatInterval).sort()
+    const next = days.find(day => day > from && day >= today)
+    if (next && next <= last) return next
+    if (next || !days.every(day => /^\d{4}-/.test(day) && day <= last)) return undefined
+  }
+}
+
+const shifted = (time: unknown, days: number): DateTime | null => {
+  const text = toDateTimeString(time)
+  return text ? addDays(text.slice(0, 10), days) + text.slice(10) : null
+}
+
+/** A task on another day: its end and its reminder keep their distance, and its rule stays as it was. */
+export function movedTo(task: Fields, day: Day, time = toDateTimeString(task.dueDate).slice(11) || '00:00:00') {
+  const from = toDateString(task.dueDate || task.reminderTime)
+  const days = from ? daysBetween(from, day) : 0
+  return {
+    dueDate: `${day}T${time}`,
+    endDate: shifted(task.endDate, days)?.slice(0, 10) ?? null,
+    reminderTime: shifted(task.reminderTime, days),
+    subtasks: listOf(task.subtasks).map(each => ({
+      ...fieldsOf(each),
+      reminderTime: shifted(fieldsOf(each).reminderTime, days),
+    })),
+    ...ruleOf(task),
+  }
+}
+
+const written = [
+  'title',
+  'description',
+  'priority',
+  'tags',
+  'parentId',
+  'sortOrder',
+  'dueDate',
+  'endDate',
+  'reminderTime',
+  'subtasks',
+  ...Object.keys(noRule),
+]
+/** By which a task that somebody has changed since it was made is told from one that nobody touched. */
+const markOf = (task: Fields) => digestOf(JSON.stringify(written.map(name => task[name] || '')))
+const isUntouched = (task: Fields) => task.madeAs === markOf(task) && toNumber(task.status) === taskStatus.open
+
+/** What a task that is made from another doesn't take from it. */
+const notItsOwn = Object.fromEntries(
+  ['id', 'tempId', 'version', 'createTime', 'createdAt', 'updateTime', 'completeTime', 'next'].map(name => [
+    name,
+    undefined,
+  ]),
+)
+
+/** The task that follows this one when it is done on that day. */
+export function nextTask(task: Fields, today: Day): Fields | undefined {
+  const from = toDateString(task.dueDate) || today
+  const day = nextDay(task, from, today)
+  if (!day) return undefined
+  const moved = movedTo({ ...task, ...ruleOf(task, from) }, day)
+  const subtasks = moved.subtasks.map(subtask => ({ ...subtask, completed: false }))
+  const next = { ...task, ...moved, ...notItsOwn, subtasks, status: taskStatus.open }
+  return { ...next, madeAs: markOf(next) }
+}
+
+/** The tasks of a server or, as long as that can't be asked, of a device. */
+interface Tasks {
+  find(id: string): Fields | undefined
+  /** Answers the new task's id; nothing where it can't be made here. */
+  make(task: Fields): string | undefined
+  drop(task: Fields): void
+}
+
+/**
+ * What a tick brings about, and one that is taken back: answers what else changes in the task itself. `next` in it names
+ * the task that carries its rule now.
+ */
+export function followTick(now: Fields, before: Fields, today: Day, tasks: Tasks): Fields {
+  const [isDone, wasDone] = [now, before].map(({ status }) => toNumber(status) === taskStatus.done)
+  if (isDone === wasDone) return { next: before.next }
+  if (isDone) {
+    const task = nextTask(now, today)
+    const next = task && tasks.make(task)
+    return next ? { ...noRule, next } : { next: before.next }
+  }
+  const next = before.next ? tasks.find(textOf(before.next)) : undefined
+  if (!next || !isUntouched(next)) return { next: before.next }
+  tasks.drop(next)
+  return { ...ruleOf(next), next: '' }
+}
