@@ -60,7 +60,7 @@ export function useGestures(page: Page, view: Readonly<ShallowRef<HTMLElement | 
     const on = <Name extends keyof HTMLElementEventMap>(name: Name, fn: (event: HTMLElementEventMap[Name]) => void) =>
       view.value?.addEventListener(name, fn, { passive: true })
     on('scroll', event => {
-      page.scrolled.call({ scrollTop: view.value?.scrollTop ?? 0 })
+      if (!page.scrolled.isEmpty()) page.scrolled.call({ scrollTop: view.value?.scrollTop ?? 0 })
       if (event.timeStamp - lastScrolled < 300) scrolledByUser(event)
     })
     on('wheel', event => event.deltaY > 0 && scrolledByUser(event))
