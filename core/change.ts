@@ -13,6 +13,7 @@ export const DataType = {
   ACCOUNT: 'account',
   PERIOD: 'period',
   HABIT: 'habit',
+  FOCUS: 'focus',
   WORKSPACE: 'workspace',
   PAGE: 'page',
   BLOCK: 'block',

@@ -17,8 +17,8 @@ test('an app that was moved and one that was hidden stay so after a restart', as
     - button "日记"
     - button "生理期"
     - button "暂未开放 课程表"
-    - button "已隐藏 备忘录" [disabled]
-    - button "即将上线 习惯打卡" [disabled]`
+    - button "习惯打卡"
+    - button "已隐藏 备忘录" [disabled]`
   await expect(top(page)).toMatchAriaSnapshot(arranged)
   await page.reload()
   await expect(top(page)).toMatchAriaSnapshot(arranged)

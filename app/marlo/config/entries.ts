@@ -96,4 +96,15 @@ export const appEntries: readonly AppEntry[] = [
     glow: 'none',
     route: '/pages/schedule/week',
   },
+  {
+    id: 'habit',
+    name: '习惯打卡',
+    emoji: '✓',
+    icon: '',
+    uniIcon: 'checkmarkempty',
+    color: '#4F46E5',
+    gradient: '#ECFEFF',
+    glow: 'none',
+    route: '/pages/habit/list',
+  },
 ]

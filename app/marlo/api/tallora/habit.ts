@@ -9,7 +9,7 @@ export const HabitApi = productApi({
   updateHabit: put('/tallora/plugin/habit/update', { body: fields, toast: '更新成功' }),
   deleteHabit: del('/tallora/plugin/habit/delete?id=<id>', { toast: '删除成功' }),
   checkIn: post('/tallora/plugin/habit/checkin', {
-    body: ['habitId', 'date?', 'remark?'],
+    body: ['habitId', 'date?', 'remark?', 'mood?'],
     sends: given => ({ date: new Date(), remark: '', ...given }),
     toast: '打卡成功',
   }),
@@ -22,8 +22,6 @@ export const HabitApi = productApi({
     toast: '已取消打卡',
   }),
   updateHabitStatus: put('/tallora/plugin/habit/status?id=<id>&status=<status>', { toast: '状态更新成功' }),
-  completeHabit: post('/tallora/plugin/habit/complete', { body: ['habitId', 'date', 'mood?', 'remark?'] }),
-  getCompletionRecords: get('/tallora/plugin/habit/completions?habitId=<habitId>', { query: fields }),
 })
 
 export default HabitApi

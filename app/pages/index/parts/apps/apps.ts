@@ -17,7 +17,6 @@ export interface App extends AppEntry {
 }
 
 const announced = [
-  { id: 'habit', name: '习惯打卡', emoji: '✓', uniIcon: 'checkmarkempty', color: '#4f46e5', gradient: '#ecfeff' },
   { id: 'budget', name: '预算', emoji: '📈', uniIcon: 'trending-up', color: '#16a34a', gradient: '#f7fee7' },
   { id: 'travel', name: '旅行', emoji: '😊', uniIcon: 'map', color: '#f97316', gradient: '#fff1f2' },
   { id: 'goal', name: '目标', emoji: '🎯', uniIcon: 'target', color: '#8b5cf6', gradient: '#eef2ff' },

@@ -1,0 +1,148 @@
+import { defineStore } from 'pinia'
+import { computed, shallowRef } from 'vue'
+import { toDateTimeString } from '#core/date'
+import {
+  buildFocusPayload,
+  canMove,
+  type FocusMove,
+  type FocusSession,
+  focusLeft,
+  moveFocus,
+  normalizeFocus,
+} from '#core/focus'
+import { focusFigures } from '#core/focus-figures'
+import { fieldsOf, type Id, isOk, isRecord, rowsOf, toNumber } from '#core/value'
+import { FocusSessionApi } from '@/marlo/api/tallora/focus'
+import { today } from '@/marlo/helper/today'
+import { serverNow } from '@/marlo/offline/clock'
+import { offlineRecords } from '@/marlo/offline/records'
+
+export { normalizeFocus }
+
+const moveCalls = {
+  start: FocusSessionApi.startFocusSession,
+  pause: FocusSessionApi.pauseFocusSession,
+  resume: FocusSessionApi.resumeFocusSession,
+  complete: FocusSessionApi.completeFocusSession,
+  cancel: FocusSessionApi.cancelFocusSession,
+}
+
+export const useFocusStore = defineStore('focus', () => {
+  const sessions = offlineRecords<FocusSession>({
+    dataType: 'focus',
+    calls: {
+      list: FocusSessionApi.getFocusSessionList,
+      detail: FocusSessionApi.getFocusSessionDetail,
+      create: FocusSessionApi.createFocusSession,
+      update: (data, options) =>
+        data.move
+          ? moveCalls[data.move as FocusMove](data.id as Id, { isUncovered: true, ...options })
+          : FocusSessionApi.updateFocusSession(data, options),
+      delete: FocusSessionApi.deleteFocusSession,
+    },
+    payload: buildFocusPayload,
+    normalize: normalizeFocus,
+    references: { taskId: 'task' },
+    apply(record, { data }) {
+      const session = normalizeFocus(record)
+      const name = data.move as FocusMove
+      const clock = (at: number) => toDateTimeString(new Date(at))
+      return canMove(session, name) ? { ...record, ...moveFocus(session, name, toNumber(data.at), clock) } : record
+    },
+  })
+  const focusSessionList = sessions.list
+
+  /** The running session, or the paused one. */
+  const activeSession = computed(() => focusSessionList.value.find(each => each.isActive || each.isPaused) ?? null)
+
+  async function move(id: Id, name: FocusMove) {
+    const isDone = await sessions.happen(id, { move: name, at: serverNow() })
+    return isDone ? (sessions.find(id) ?? null) : null
+  }
+  async function startFocusSession(id: Id) {
+    const other = activeSession.value
+    if (other && other !== sessions.find(id)) await move(other.id, 'cancel')
+    return move(id, 'start')
+  }
+  async function completeFocusSession(id: Id) {
+    const session = await move(id, 'complete')
+    if (session) void fetchTodayStats()
+    return session
+  }
+
+  /** What ran out while nobody looked is completed, as of then. */
+  async function openFocusList() {
+    const isOpen = await sessions.openList()
+    const session = activeSession.value
+    if (session?.isActive && !focusLeft(session, serverNow())) void completeFocusSession(session.id)
+    return isOpen
+  }
+
+  const todayStats = shallowRef<unknown>(null)
+  async function fetchTodayStats() {
+    const reply = await FocusSessionApi.getTodayFocusStats({ silent: true })
+    if (!isOk(reply) || !reply.data) return null
+    todayStats.value = reply.data
+    return reply.data
+  }
+  async function fetchSessionStats() {
+    const reply = await FocusSessionApi.getFocusSessionStats()
+    return isOk(reply) ? reply.data : null
+  }
+  async function learnFrom(answer: ReturnType<typeof FocusSessionApi.getTodayFocusSessions>) {
+    const reply = await answer
+    const told = isOk(reply) ? rowsOf(reply.data).map(fieldsOf) : []
+    told.forEach(sessions.learn)
+    return told.map(normalizeFocus)
+  }
+  async function getActiveSession() {
+    const reply = await FocusSessionApi.getActiveFocusSession()
+    if (!isOk(reply) || !isRecord(reply.data)) return null
+    sessions.learn(reply.data)
+    return normalizeFocus(reply.data)
+  }
+
+  const figures = computed(() => focusFigures(focusSessionList.value, today.value))
+  const figure = (name: keyof ReturnType<typeof focusFigures>) => computed(() => figures.value[name])
+
+  function resetState() {
+    sessions.reset()
+    todayStats.value = null
+  }
+
+  return {
+    focusSessionList,
+    currentSession: sessions.current,
+    activeSession,
+    loading: sessions.loading,
+    failed: sessions.failed,
+    findFocusSession: sessions.find,
+    todayStats,
+    todaySessions: computed(() => focusSessionList.value.filter(each => each.startTime.startsWith(today.value))),
+    completedSessions: computed(() => focusSessionList.value.filter(each => each.isCompleted)),
+    totalFocusTime: figure('totalFocusTime'),
+    todayFocusTime: figure('todayFocusTime'),
+    sessionCount: figure('sessionCount'),
+    averageSessionDuration: figure('averageSessionDuration'),
+    setSessions: sessions.setRecords,
+    fetchFocusSessionList: sessions.fetchList,
+    openFocusList,
+    fetchFocusSessionDetail: sessions.fetchDetail,
+    createFocusSession: sessions.create,
+    updateFocusSession: sessions.update,
+    deleteFocusSession: sessions.remove,
+    startFocusSession,
+    pauseFocusSession: (id: Id) => move(id, 'pause'),
+    resumeFocusSession: (id: Id) => move(id, 'resume'),
+    completeFocusSession,
+    cancelFocusSession: (id: Id) => move(id, 'cancel'),
+    getActiveSession,
+    fetchTodaySessions: () => learnFrom(FocusSessionApi.getTodayFocusSessions()),
+    fetchCompletedSessions: () => learnFrom(FocusSessionApi.getCompletedFocusSessions()),
+    fetchTodayStats,
+    fetchSessionStats,
+    resetState,
+  }
+})
+
+export default useFocusStore

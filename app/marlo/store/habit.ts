@@ -1,0 +1,136 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { buildHabitPayload, type Habit, habitNames, habitOn, habitStats, normalizeHabit } from '#core/habit'
+import { fieldsOf, type Id, isOk, listOf } from '#core/value'
+import { HabitApi } from '@/marlo/api/tallora/habit'
+import { today } from '@/marlo/helper/today'
+import { keepCopy } from '@/marlo/offline/copies'
+import { onlineRecords } from './records'
+import { getStorageSync } from './storage'
+
+const cacheKey = 'tallora-habit-cache'
+
+type Order = 'sortOrder' | 'currentStreak' | 'totalCheckIns' | 'name'
+const orders: Record<Order, (a: Habit, b: Habit) => number> = {
+  sortOrder: (a, b) => a.sortOrder - b.sortOrder,
+  currentStreak: (a, b) => b.currentStreak - a.currentStreak,
+  totalCheckIns: (a, b) => b.totalCheckIns - a.totalCheckIns,
+  name: (a, b) => a.name.localeCompare(b.name),
+}
+
+export const useHabitStore = defineStore('habit', () => {
+  const habits = onlineRecords<Habit>({
+    list: HabitApi.getHabitList,
+    detail: HabitApi.getHabitDetail,
+    create: HabitApi.createHabit,
+    update: HabitApi.updateHabit,
+    remove: HabitApi.deleteHabit,
+    payload: buildHabitPayload,
+    normalize: normalizeHabit,
+    names: habitNames,
+  })
+  const filter = ref('all')
+  const sortBy = ref<Order>('sortOrder')
+  const habitList = computed(() =>
+    habits.list.value.map(habit => habitOn(today.value, habit)).sort(orders[sortBy.value]),
+  )
+  const findHabit = (id: Id) => habitList.value.find(habit => String(habit.id) === String(id))
+  const currentHabit = computed(() => habits.current.value && habitOn(today.value, habits.current.value))
+
+  /** What the device keeps stands in until the server has answered. */
+  function loadFromCache() {
+    const kept = listOf(getStorageSync(cacheKey))
+    if (kept.length) habits.setRecords(kept)
+    return kept.length > 0
+  }
+  let isKnown = loadFromCache()
+  keepCopy(cacheKey, () => (isKnown ? habits.list.value : undefined))
+
+  async function openHabitList() {
+    const isTold = await habits.openList()
+    isKnown ||= isTold
+    return isKnown
+  }
+
+  const activeHabits = computed(() => habitList.value.filter(({ status }) => status === 'active'))
+  const todayHabits = computed(() =>
+    activeHabits.value.filter(({ startDate, checkedInToday }) => startDate <= today.value && !checkedInToday),
+  )
+  const totalCheckInsToday = computed(() => habitList.value.filter(({ checkedInToday }) => checkedInToday).length)
+  const habitsByCategory = computed(() => {
+    const of = (category: string) => habitList.value.filter(habit => habit.category === category)
+    return { health: of('health'), study: of('study'), work: of('work'), life: of('life'), other: of('other') }
+  })
+  const filteredHabits = computed(() =>
+    ['active', 'paused', 'archived'].includes(filter.value)
+      ? habitList.value.filter(({ status }) => status === filter.value)
+      : habitList.value,
+  )
+
+  async function checkIn(id: Id, day?: unknown, remark = '') {
+    const reply = await HabitApi.checkIn(id, day, remark, undefined, { isUncovered: true })
+    if (!isOk(reply)) return null
+    const known = habits.find(id)
+    if (known) habits.upsert(normalizeHabit({ ...known, ...fieldsOf(reply.data) }))
+    if (habits.loading.value) void habits.fetchList() // the one on its way may not know of it
+    return reply.data
+  }
+  async function toggleCheckIn(id: Id) {
+    const habit = findHabit(id)
+    return habit ? habit.checkedInToday || checkIn(id) : false
+  }
+  async function getHabitStats(id: Id) {
+    const reply = await HabitApi.getHabitStats(id)
+    return isOk(reply) ? reply.data : null
+  }
+  async function getCheckInDates(id: Id) {
+    const reply = await HabitApi.getCheckInDates(id, { isUncovered: true })
+    return isOk(reply) ? listOf(reply.data) : []
+  }
+
+  function setFilter(value: string) {
+    filter.value = value
+  }
+  function sortHabits(key: string) {
+    sortBy.value = key in orders ? (key as Order) : 'sortOrder'
+  }
+  function resetState() {
+    habits.setRecords()
+    isKnown = false
+    filter.value = 'all'
+    sortBy.value = 'sortOrder'
+  }
+
+  return {
+    habitList,
+    currentHabit,
+    loading: habits.loading,
+    failed: habits.failed,
+    findHabit,
+    filter,
+    sortBy,
+    activeHabits,
+    todayHabits,
+    totalCheckInsToday,
+    habitStats: computed(() => habitStats(habitList.value)),
+    habitsByCategory,
+    filteredHabits,
+    setHabits: habits.setRecords,
+    fetchHabitList: habits.fetchList,
+    openHabitList,
+    loadFromCache,
+    fetchHabitDetail: habits.fetchDetail,
+    createHabit: habits.create,
+    updateHabit: habits.update,
+    deleteHabit: habits.remove,
+    checkIn,
+    toggleCheckIn,
+    getHabitStats,
+    getCheckInDates,
+    setFilter,
+    sortHabits,
+    resetState,
+  }
+})
+
+export default useHabitStore

@@ -1,0 +1,155 @@
+import { type DateTime, toDateTimeString } from './date'
+import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, listOf, lookUp, textOf, toNumber } from './value'
+
+export const focusStatus = { open: 0, running: 1, paused: 2, completed: 3, cancelled: 4 } as const
+
+/** What the timer offers. */
+export const focusModes = [
+  { mode: 'pomodoro', icon: '🎯', caption: '专注', minutes: 25 },
+  { mode: 'shortBreak', icon: '☕', caption: '短休息', minutes: 5 },
+  { mode: 'longBreak', icon: '🌴', caption: '长休息', minutes: 15 },
+] as const
+
+const looks = {
+  pomodoro: { icon: '🎯', name: '番茄专注' },
+  shortBreak: { icon: '☕', name: '短休息' },
+  longBreak: { icon: '🌴', name: '长休息' },
+  custom: { icon: '⏱️', name: '自定义' },
+}
+export const focusLook = (mode: string) => lookUp(looks, mode) ?? { icon: '🎯', name: '专注' }
+
+export const focusStatusLabel = (status: number) => ['未开始', '进行中', '已暂停', '已完成', '已取消'][status] ?? '未知'
+
+interface FocusBreak {
+  startTime: DateTime
+  /** in minutes */
+  duration: number
+}
+
+export interface FocusSession {
+  id: Id
+  taskId: Id | null
+  taskTitle: string
+  mode: string
+  status: number
+  /** in minutes, both */
+  plannedDuration: number
+  actualDuration: number
+  startTime: DateTime
+  endTime: DateTime
+  /** The pauses; one that goes on has no length yet. */
+  breaks: FocusBreak[]
+  notes: string
+  /** Since when it has been running, in milliseconds since the epoch; 0 while it doesn't. */
+  runningSince: number
+  /** Milliseconds that it ran before. */
+  ranBefore: number
+  createTime: DateTime
+  createdAt: DateTime
+  isActive: boolean
+  isPaused: boolean
+  isCompleted: boolean
+  isCancelled: boolean
+}
+
+export function normalizeFocus(value?: unknown): FocusSession {
+  const record = fieldsOf(value)
+  const status = toNumber(record.status)
+  const createTime = toDateTimeString(record.createTime || record.createdAt)
+  return cleaned(record, {
+    id: idOf(record.id),
+    taskId: idOf(record.taskId) || null,
+    taskTitle: textOf(record.taskTitle),
+    mode: textOf(record.mode) || 'pomodoro',
+    status,
+    plannedDuration: toNumber(record.plannedDuration ?? 25, 25),
+    actualDuration: toNumber(record.actualDuration),
+    startTime: toDateTimeString(record.startTime),
+    endTime: toDateTimeString(record.endTime),
+    breaks: listOf(record.breaks)
+      .map(fieldsOf)
+      .map(({ startTime, duration }) => ({
+        startTime: toDateTimeString(startTime),
+        duration: toNumber(duration),
+      })),
+    notes: textOf(record.notes),
+    runningSince: toNumber(record.runningSince),
+    ranBefore: toNumber(record.ranBefore),
+    createTime,
+    createdAt: createTime,
+    isActive: status === focusStatus.running,
+    isPaused: status === focusStatus.paused,
+    isCompleted: status === focusStatus.completed,
+    isCancelled: status === focusStatus.cancelled,
+  })
+}
+
+/** How far a session is, and when it ran, isn't written but follows from `moveFocus`. */
+export const buildFocusPayload = (session: Draft<FocusSession>) => ({
+  ...idField(session),
+  taskId: idOf(session.taskId) || null,
+  taskTitle: textOf(session.taskTitle),
+  mode: textOf(session.mode) || 'pomodoro',
+  plannedDuration: toNumber(session.plannedDuration ?? 25, 25),
+  notes: textOf(session.notes),
+})
+
+/** In a list: how long it took or, until it is over, how long it is to take. */
+export const focusMinutes = ({ endTime, actualDuration, plannedDuration }: FocusSession) =>
+  endTime ? actualDuration : actualDuration || plannedDuration
+
+/** What the timer needs of a session, on the server and on the device. */
+type Run = Pick<FocusSession, 'status' | 'plannedDuration' | 'breaks' | 'runningSince' | 'ranBefore'>
+
+const minute = 60_000
+
+/** Milliseconds that are left at a moment. */
+export const focusLeft = ({ plannedDuration, runningSince, ranBefore }: Run, at: number) =>
+  Math.max(0, plannedDuration * minute - ranBefore - (runningSince && Math.max(0, at - runningSince)))
+
+/** From which states each move is possible. */
+const moves = {
+  start: [focusStatus.open],
+  pause: [focusStatus.running],
+  resume: [focusStatus.paused],
+  complete: [focusStatus.running],
+  cancel: [focusStatus.running, focusStatus.paused],
+} satisfies Record<string, readonly number[]>
+export type FocusMove = keyof typeof moves
+
+export const canMove = ({ status }: Pick<Run, 'status'>, move: FocusMove) =>
+  (moves[move] as readonly number[]).includes(status)
+
+/**
+ * What a move changes in a session. `clock` tells what the user's clock shows at a moment. A session that ran out while
+ * the phone lay in a drawer was completed then, at its planned time, whatever is done to it later.
+ */
+export function moveFocus(session: Run, move: FocusMove, at: number, clock: (at: number) => DateTime) {
+  const { running, paused, completed, cancelled } = focusStatus
+  if (move === 'start') return { status: running, startTime: clock(at), runningSince: at }
+
+  const isRunning = session.status === running
+  const breaks = isRunning ? session.breaks : endBreak(session.breaks, clock(at))
+  if (move === 'resume') return { status: running, runningSince: at, breaks }
+
+  const left = focusLeft(session, at)
+  const isOver = isRunning && left === 0
+  const end = isOver ? session.runningSince + focusLeft(session, session.runningSince) : at
+  const ran = { runningSince: 0, ranBefore: session.plannedDuration * minute - left }
+  if (move === 'pause' && !isOver)
+    return { ...ran, status: paused, breaks: [...breaks, { startTime: clock(end), duration: 0 }] }
+  return {
+    ...ran,
+    status: isOver || move === 'complete' ? completed : cancelled,
+    endTime: clock(end),
+    actualDuration: Math.round(ran.ranBefore / minute),
+    breaks,
+  }
+}
+
+function endBreak(breaks: readonly FocusBreak[], now: DateTime) {
+  const last = breaks.at(-1)
+  if (!last) return [...breaks]
+  const duration = Math.max(0, Math.round((Date.parse(`${now}Z`) - Date.parse(`${last.startTime}Z`)) / minute))
+  return [...breaks.slice(0, -1), { ...last, duration }]
+}

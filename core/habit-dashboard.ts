@@ -1,0 +1,110 @@
+// What all habits together say.
+import { addDays, type Day, daysBetween, mondayOf } from './date'
+import { type Habit, streakOn } from './habit'
+import { fieldsOf, type Id, idOf, isRecord, listOf, textOf, toNumber } from './value'
+
+export interface HabitDashboardStats {
+  totalHabits: number
+  activeHabits: number
+  todayCompletions: number
+  /** Percent, with one decimal. */
+  weekCompletionRate: number
+  weekCompletions: number
+  monthCompletions: number
+  totalCompletions: number
+  /** Of this week's days, Monday to Sunday. */
+  dailyCompletions: number[]
+  topStreakHabit: { habitId: Id; title: string; streakDays: number } | null
+  /** Of the check-ins that came with a mood, 1 to 7. */
+  moodSummary: { averageMood: number; mostCommonMood: number; totalMoodRecords: number } | null
+}
+
+export const habitMoods = [
+  { face: '😢', text: '很糟糕' },
+  { face: '😟', text: '不太好' },
+  { face: '😕', text: '有点差' },
+  { face: '😐', text: '一般' },
+  { face: '🙂', text: '还不错' },
+  { face: '😊', text: '很好' },
+  { face: '😄', text: '非常好' },
+]
+export const habitMood = (mood: number) => habitMoods[Math.round(mood) - 1] ?? { face: '😐', text: '一般' }
+
+/** A habit with all days that have a check-in. */
+type Kept = Pick<Habit, 'id' | 'title' | 'status' | 'frequency'> & {
+  startDate: Day | null
+  endDate: Day | null
+  days: readonly Day[]
+}
+
+/** How many check-ins the week has asked for until today: one a day, or one to three a week. */
+function dueThisWeek({ frequency, startDate, endDate }: Kept, today: Day) {
+  const monday = mondayOf(today)
+  const first = startDate && startDate > monday ? startDate : monday
+  const last = endDate && endDate < today ? endDate : today
+  return Math.min(Math.max(0, daysBetween(first, last) + 1), frequency > 3 ? frequency - 3 : 7)
+}
+
+function summaryOf(moods: readonly number[]) {
+  if (!moods.length) return null
+  const count = (mood: number) => moods.filter(each => each === mood).length
+  const average = moods.reduce((sum, mood) => sum + mood, 0) / moods.length
+  return {
+    averageMood: Math.round(average * 10) / 10,
+    mostCommonMood: moods.reduce((most, mood) => (count(mood) > count(most) ? mood : most)),
+    totalMoodRecords: moods.length,
+  }
+}
+
+export function habitDashboard(habits: readonly Kept[], moods: readonly number[], today: Day): HabitDashboardStats {
+  const monday = mondayOf(today)
+  const since = (first: Day, days = habits.flatMap(habit => habit.days)) => days.filter(day => day >= first).length
+  const active = habits.filter(({ status }) => status === 'active')
+  const due = active.map(habit => dueThisWeek(habit, today))
+  const done = active.map((habit, i) => Math.min(due[i]!, since(monday, [...habit.days])))
+  const sum = (numbers: number[]) => numbers.reduce((all, number) => all + number, 0)
+  const streaks = habits.map(({ id, title, days }) => ({
+    habitId: id,
+    title,
+    streakDays: streakOn(today, new Set(days)),
+  }))
+  const longest = streaks.reduce((top, each) => (each.streakDays > top.streakDays ? each : top), streaks[0]!)
+  return {
+    totalHabits: habits.length,
+    activeHabits: active.length,
+    todayCompletions: since(today),
+    weekCompletionRate: sum(due) ? Math.round((sum(done) / sum(due)) * 1000) / 10 : 0,
+    weekCompletions: since(monday),
+    monthCompletions: since(`${today.slice(0, 7)}-01`),
+    totalCompletions: since(''),
+    dailyCompletions: Array.from({ length: 7 }, (_, i) => since(addDays(monday, i)) - since(addDays(monday, i + 1))),
+    topStreakHabit: longest?.streakDays ? longest : null,
+    moodSummary: summaryOf(moods),
+  }
+}
+
+export function normalizeHabitDashboard(value?: unknown): HabitDashboardStats {
+  const record = fieldsOf(value)
+  const top = fieldsOf(record.topStreakHabit)
+  const mood = fieldsOf(record.moodSummary)
+  return {
+    totalHabits: toNumber(record.totalHabits),
+    activeHabits: toNumber(record.activeHabits),
+    todayCompletions: toNumber(record.todayCompletions),
+    weekCompletionRate: toNumber(record.weekCompletionRate),
+    weekCompletions: toNumber(record.weekCompletions),
+    monthCompletions: toNumber(record.monthCompletions),
+    totalCompletions: toNumber(record.totalCompletions),
+    dailyCompletions: Array.from({ length: 7 }, (_, i) => toNumber(listOf(record.dailyCompletions)[i])),
+    topStreakHabit: isRecord(record.topStreakHabit)
+      ? { habitId: idOf(top.habitId), title: textOf(top.title), streakDays: toNumber(top.streakDays) }
+      : null,
+    moodSummary: isRecord(record.moodSummary)
+      ? {
+          averageMood: toNumber(mood.averageMood) || 4,
+          mostCommonMood: toNumber(mood.mostCommonMood),
+          totalMoodRecords: toNumber(mood.totalMoodRecords),
+        }
+      : null,
+  }
+}

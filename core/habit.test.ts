@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { addDays } from './date'
+import { buildHabitPayload, checkInFigures, habitOn, habitReminder, habitStats, normalizeHabit } from './habit'
+import { habitDashboard } from './habit-dashboard'
+
+const today = '2027-03-10' // a Wednesday
+/** 'xx.x' from today back: the first sign is today. */
+const daysOf = (signs: string) => [...signs].flatMap((sign, i) => (sign === 'x' ? addDays(today, -i) : [])).reverse()
+
+test.each([
+  ['', 0, 0],
+  ['x', 1, 1],
+  ['.xxx', 3, 3],
+  ['xx.xxx', 2, 3],
+  ['..xx', 0, 2],
+  ['x'.repeat(400), 366, 400],
+  [`.${'x'.repeat(400)}`, 365, 400],
+])('check-ins "%s" from today back: %i days in a row, %i at best', (signs, currentStreak, longestStreak) => {
+  const days = daysOf(signs)
+  const figures = checkInFigures(days, today)
+  expect(figures).toMatchObject({ currentStreak, longestStreak, completedDays: days.length })
+  expect(figures.checkedInToday).toBe(signs.startsWith('x'))
+  expect(habitOn(today, normalizeHabit(figures))).toMatchObject({ currentStreak })
+})
+
+test('after midnight the tick of yesterday is yesterday’s, and the streak goes on', () => {
+  const habit = normalizeHabit(checkInFigures(daysOf('xxx'), today))
+  const tomorrow = habitOn('2027-03-11', habit)
+  expect(tomorrow).toMatchObject({ checkedInToday: false, currentStreak: 3 })
+  expect(habitOn('2027-03-12', habit).currentStreak).toBe(0)
+  expect([habit, tomorrow].map(each => habitStats([each, { ...habit, status: 'paused' }]).completionRate)).toEqual([
+    100, 0,
+  ])
+})
+
+test('a habit reads the same under both its vocabularies, and a form comes back as it was sent', () => {
+  const other = { name: '晨跑', targetStreak: 0, totalCheckIns: 3, startDate: '2027-03-01T00:00:00' }
+  expect(normalizeHabit(other)).toMatchObject({
+    ...{ title: '晨跑', targetDays: 0, completedDays: 3, startDate: '2027-03-01' },
+    ...{ status: 'active', category: 'other', checkInDates: [], frequencyValue: 7 },
+  })
+  const form = {
+    title: '读书',
+    targetDays: 21,
+    frequency: 4,
+    color: '#10B981',
+    startDate: '2027-03-01',
+    triggerType: 2,
+  }
+  expect(buildHabitPayload({ ...form, targetDays: '21' })).toMatchObject({ ...form, endDate: null, triggerConfig: '' })
+})
+
+test.each([
+  [1, '{"time":"06:30"}', '06:30:00'],
+  [1, '{"time":"soon"}', null],
+  [1, 'no JSON', null],
+  [3, '{"time":"06:30"}', null],
+])('trigger %i with %s reminds at %s', (triggerType, triggerConfig, reminderTime) => {
+  const reminder = { reminderTime, reminderEnabled: reminderTime !== null }
+  expect(habitReminder({ triggerType, triggerConfig })).toEqual(reminder)
+})
+
+test('all habits together: this week from Monday on, and what of it was due', () => {
+  const kept = (signs: string, more = {}) => ({
+    ...{ id: signs, title: signs, status: 'active', frequency: 1, startDate: null, endDate: null },
+    days: daysOf(signs),
+    ...more,
+  })
+  const twiceAWeek = kept('.xxx', { frequency: 5 })
+  const habits = [kept('xx.x'), twiceAWeek, kept('x', { startDate: today }), kept('xxxxx', { status: 'paused' })]
+  expect(habitDashboard(habits, [5, 6, 6], today)).toEqual({
+    totalHabits: 4,
+    activeHabits: 3,
+    todayCompletions: 3,
+    weekCompletionRate: 83.3, // 2 of 3, 2 of 2, 1 of 1
+    weekCompletions: 8,
+    monthCompletions: 12,
+    totalCompletions: 12,
+    dailyCompletions: [2, 3, 3, 0, 0, 0, 0],
+    topStreakHabit: { habitId: 'xxxxx', title: 'xxxxx', streakDays: 5 },
+    moodSummary: { averageMood: 5.7, mostCommonMood: 6, totalMoodRecords: 3 },
+  })
+  expect(habitDashboard([], [], today)).toMatchObject({
+    topStreakHabit: null,
+    moodSummary: null,
+    weekCompletionRate: 0,
+  })
+})

@@ -1,0 +1,224 @@
+import { addDays, type DateTime, type Day, toDateString, toDateTimeString, toTimeString } from './date'
+import { limitTexts, usualTexts } from './limits'
+import {
+  cleaned,
+  type Draft,
+  fieldsOf,
+  type Id,
+  idField,
+  idOf,
+  listOf,
+  type Names,
+  percentOf,
+  textOf,
+  toNumber,
+} from './value'
+
+export interface Habit {
+  id: Id
+  /** What it is called, under two names. */
+  title: string
+  name: string
+  description: string
+  category: string
+  /** A picture's address. */
+  icon: string
+  color: string
+  /** A number of `habitFrequencies`. It is a label: a day has one check-in. */
+  frequency: number
+  frequencyType: string
+  frequencyValue: number
+  startDate: Day
+  endDate: Day
+  /** The days to reach, under two names. */
+  targetDays: number
+  targetStreak: number
+  /** All check-ins so far, under two names. */
+  completedDays: number
+  totalCheckIns: number
+  currentStreak: number
+  longestStreak: number
+  checkedInToday: boolean
+  /** The days with a check-in, of the last year. */
+  checkInDates: Day[]
+  /** A number of `habitTriggers`, and its setting as JSON. */
+  triggerType: number
+  triggerConfig: string
+  /** Both follow from the trigger. */
+  reminderTime: string
+  reminderEnabled: boolean
+  status: string
+  sortOrder: number
+  createTime: DateTime
+  updateTime: DateTime
+}
+
+export const habitFrequencies = ['每天1次', '每天2次', '每天3次', '每周1次', '每周2次', '每周3次'].map((text, i) => ({
+  value: i + 1,
+  text,
+}))
+export const habitCategories = [
+  { value: 'health', text: '健康' },
+  { value: 'study', text: '学习' },
+  { value: 'work', text: '工作' },
+  { value: 'exercise', text: '运动' },
+  { value: 'reading', text: '阅读' },
+  { value: 'other', text: '其他' },
+]
+export const habitTrigger = { time: 1, place: 2, task: 3, goal: 4 } as const
+export const habitTriggers = [
+  { value: habitTrigger.time, text: '时间' },
+  { value: habitTrigger.place, text: '位置' },
+  { value: habitTrigger.task, text: '任务完成' },
+  { value: habitTrigger.goal, text: '目标打卡' },
+]
+export const habitColors = [
+  '#8B5CF6',
+  '#10B981',
+  '#3B82F6',
+  '#EC4899',
+  '#F59E0B',
+  '#EF4444',
+  '#06B6D4',
+  '#6366F1',
+] as const
+
+export const habitTexts = limitTexts('habit', {
+  title: { ...usualTexts.title, name: '习惯名称' },
+  description: { name: '描述', longest: 1000 },
+})
+
+export const habitNames: Names<Habit> = [
+  ['title', 'name'],
+  ['targetDays', 'targetStreak'],
+]
+
+export function normalizeHabit(value?: unknown): Habit {
+  const record = fieldsOf(value)
+  const title = textOf(record.title) || textOf(record.name)
+  const targetDays = toNumber(record.targetDays ?? record.targetStreak ?? 30)
+  const completedDays = toNumber(record.completedDays ?? record.totalCheckIns)
+  return cleaned(record, {
+    id: idOf(record.id),
+    title,
+    name: title,
+    description: textOf(record.description),
+    category: textOf(record.category) || 'other',
+    icon: textOf(record.icon),
+    color: textOf(record.color) || habitColors[0],
+    frequency: toNumber(record.frequency) || 1,
+    frequencyType: textOf(record.frequencyType) || 'daily',
+    frequencyValue: toNumber(record.frequencyValue ?? 7),
+    startDate: toDateString(record.startDate),
+    endDate: toDateString(record.endDate),
+    targetDays,
+    targetStreak: targetDays,
+    completedDays,
+    totalCheckIns: completedDays,
+    currentStreak: toNumber(record.currentStreak),
+    longestStreak: toNumber(record.longestStreak),
+    checkedInToday: Boolean(record.checkedInToday),
+    checkInDates: listOf(record.checkInDates).map(toDateString).filter(Boolean),
+    triggerType: toNumber(record.triggerType) || habitTrigger.time,
+    triggerConfig: textOf(record.triggerConfig),
+    reminderTime: toTimeString(record.reminderTime),
+    reminderEnabled: Boolean(record.reminderEnabled),
+    status: textOf(record.status) || 'active',
+    sortOrder: toNumber(record.sortOrder),
+    createTime: toDateTimeString(record.createTime),
+    updateTime: toDateTimeString(record.updateTime),
+  })
+}
+
+/** Fields that are left out take their defaults: an update passes the whole habit. */
+export function buildHabitPayload(habit: Draft<Habit>) {
+  const { title, description, category, icon, color, frequency, targetDays, status, sortOrder, ...clean } =
+    normalizeHabit(habit)
+  return {
+    ...idField(habit),
+    title: title.trim(),
+    description: description.trim(),
+    category,
+    icon,
+    color,
+    frequency,
+    targetDays,
+    startDate: clean.startDate || null,
+    endDate: clean.endDate || null,
+    triggerType: clean.triggerType,
+    triggerConfig: clean.triggerConfig,
+    status,
+    sortOrder,
+  }
+}
+
+/** What a trigger is set to: `time`, `taskId` or `goalId`. */
+export function triggerSetting(config: string, name: string) {
+  try {
+    return textOf(fieldsOf(JSON.parse(config))[name])
+  } catch {
+    return ''
+  }
+}
+
+/** A habit that a time of day sets off reminds at that time. */
+export function habitReminder({ triggerType, triggerConfig }: Pick<Habit, 'triggerType' | 'triggerConfig'>) {
+  const time = triggerType === habitTrigger.time ? toTimeString(triggerSetting(triggerConfig, 'time'), true) : ''
+  return { reminderTime: time || null, reminderEnabled: time !== '' }
+}
+
+const longestWalk = 365
+
+/** Days in a row up to today. A today that is still open breaks nothing. */
+export function streakOn(today: Day, days: ReadonlySet<Day>) {
+  let before = 0
+  while (before < longestWalk && days.has(addDays(today, -1 - before))) before++
+  return before + (days.has(today) ? 1 : 0)
+}
+
+/** Of days in their order. */
+export function longestStreak(days: readonly Day[]) {
+  let [longest, run, last] = [0, 0, '']
+  for (const day of days) {
+    run = last && day === addDays(last, 1) ? run + 1 : 1
+    longest = Math.max(longest, run)
+    last = day
+  }
+  return longest
+}
+
+/** What the check-ins, in their order, say of a habit. */
+export const checkInFigures = (days: readonly Day[], today: Day) => ({
+  completedDays: days.length,
+  longestStreak: longestStreak(days),
+  checkInDates: days.filter(day => day >= addDays(today, -longestWalk)),
+  ...figuresOn(today, new Set(days)),
+})
+const figuresOn = (today: Day, days: ReadonlySet<Day>) => ({
+  currentStreak: streakOn(today, days),
+  checkedInToday: days.has(today),
+})
+
+/** The habit as it stands today: it may have been read yesterday. */
+export const habitOn = (today: Day, habit: Habit): Habit => ({
+  ...habit,
+  ...figuresOn(today, new Set(habit.checkInDates)),
+})
+
+export const habitProgress = ({ completedDays, targetDays }: Pick<Habit, 'completedDays' | 'targetDays'>) =>
+  Math.min(100, percentOf(completedDays, targetDays))
+
+export function habitStats(habits: readonly Habit[]) {
+  const count = (status: string) => habits.filter(habit => habit.status === status).length
+  const active = count('active')
+  const completedToday = habits.filter(({ status, checkedInToday }) => status === 'active' && checkedInToday).length
+  return {
+    total: habits.length,
+    active,
+    paused: count('paused'),
+    archived: count('archived'),
+    completedToday,
+    totalStreak: habits.reduce((sum, { currentStreak }) => sum + currentStreak, 0),
+    completionRate: percentOf(completedToday, active),
+  }
+}
