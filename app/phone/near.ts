@@ -5,24 +5,47 @@ function scrollerOf(element: Element) {
   return box
 }
 
+/** Screens that are drawn ahead: while the user scrolls only the next ones, at rest as many as he may pass in one go. */
+const [next, ahead] = [1.5, 12]
+/** Milliseconds without scrolling after which he rests. */
+const rest = 150
+
 /**
- * Calls `fn` as long as the element is less than two screens away and what stands before it grows by that, once a frame;
- * answers how to stop.
+ * Calls `fn`, which puts more before the element, until that is far enough below what is seen. A page that grows under
+ * the finger stutters: it does so while nobody scrolls. Answers how to stop.
  */
 export function whileNear(element: Element, fn: () => unknown) {
-  const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && fn(), {
-    root: scrollerOf(element),
-    rootMargin: '200% 0px',
-  })
-  // an observer tells only of changes, and the element may still be near
-  const growth = new ResizeObserver(() => {
-    observer.unobserve(element)
-    observer.observe(element)
-  })
+  const root = scrollerOf(element)
+  let scrolledAt = Number.NEGATIVE_INFINITY
+  const isResting = () => performance.now() - scrolledAt > rest
+  const watchWithin = (screens: number, mayGrow: () => boolean) =>
+    new IntersectionObserver(([entry]) => entry?.isIntersecting && mayGrow() && fn(), {
+      root,
+      rootMargin: `${screens * 100}% 0px`,
+    })
+  const observers = [watchWithin(next, () => !isResting()), watchWithin(ahead, isResting)]
+  /** Observers tell only of changes: asked anew, they tell how it is. */
+  function look() {
+    for (const observer of observers) {
+      observer.unobserve(element)
+      observer.observe(element)
+    }
+  }
+  const growth = new ResizeObserver(look)
   if (element.parentElement) growth.observe(element.parentElement)
+
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function scrolled() {
+    scrolledAt = performance.now()
+    clearTimeout(timer)
+    timer = setTimeout(look, rest + 10)
+  }
+  root?.addEventListener('scroll', scrolled, { passive: true })
   return () => {
-    observer.disconnect()
+    clearTimeout(timer)
+    root?.removeEventListener('scroll', scrolled)
     growth.disconnect()
+    for (const observer of observers) observer.disconnect()
   }
 }
 
