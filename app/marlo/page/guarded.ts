@@ -25,7 +25,7 @@ export function useGuardedPage(load: () => unknown, { freshFor = 0 } = {}) {
     }
     if (turn !== latest) return
     state.value = isLoaded ? 'ready' : 'error'
-    if (isLoaded) loadedAt = Date.now()
+    loadedAt = isLoaded ? Date.now() : Number.NEGATIVE_INFINITY
   }
 
   onShow(async () => {

@@ -60,7 +60,7 @@ beforeEach(() => {
 
 test('a guarded page asks on every show, and loads when the user is signed in and the page no longer fresh', async () => {
   const load = vi.fn()
-  const { page, state } = open('/pages/memo/list', () => useGuardedPage(load, { freshFor: 15_000 }))
+  const { page, state, reload } = open('/pages/memo/list', () => useGuardedPage(load, { freshFor: 15_000 }))
   const showAgain = async (after: number) => {
     page.shown = false
     await vi.advanceTimersByTimeAsync(after)
@@ -79,7 +79,11 @@ test('a guarded page asks on every show, and loads when the user is signed in an
   expect([load.mock.calls.length, state.value]).toEqual([2, 'error'])
   await showAgain(0)
   expect([load.mock.calls.length, state.value]).toEqual([3, 'ready'])
-  expect(phone.requireLogin).toHaveBeenCalledTimes(5)
+  load.mockResolvedValueOnce(false)
+  await reload() // by a button, while the last good load is still fresh
+  await showAgain(0)
+  expect([load.mock.calls.length, state.value]).toEqual([5, 'ready'])
+  expect(phone.requireLogin).toHaveBeenCalledTimes(6)
 })
 
 const memo = { title: '旧的', tags: ['家'] }

@@ -1,0 +1,97 @@
+import { computed, reactive } from 'vue'
+import { type FiveYearPlan, selectedOf } from '#core/five-year'
+import type { Plan } from '#core/plan'
+import { type PlanKind, periodOf } from '#core/plan-period'
+import { currentPeriod, groupPlans, type PlanView, periodNames, shownPlans } from '#core/plan-view'
+import type { Id } from '#core/value'
+import { percentOf } from '#core/value'
+import { today } from '@/marlo/helper/today'
+import { useExperienceStore } from '@/marlo/store/experience'
+import { usePlanStore } from '@/marlo/store/plan'
+import { useUserStore } from '@/marlo/store/user'
+import { toast } from '@/phone/feedback'
+import { sampleStore } from './samples'
+
+/** The plans of one kind, how the user looks at them, and what he does to them in their rows. */
+export function usePlanning() {
+  const samples = sampleStore()
+  const store = computed(() => (useUserStore().isLogin ? usePlanStore() : samples))
+
+  const choice = reactive({
+    kind: 'week' as PlanKind,
+    /** The id of the five-year plan on screen. */
+    fiveYearId: '',
+    hidesCompleted: false,
+    showsUnfinished: false,
+  })
+  const view = computed((): PlanView => {
+    const { fiveYearPlans, syncMap } = usePlanStore()
+    return {
+      ...choice,
+      today: today.value,
+      fiveYearPlans,
+      selected: selectedOf(fiveYearPlans, choice.fiveYearId),
+      syncMap,
+    }
+  })
+  const select = ({ id }: FiveYearPlan) => void (choice.fiveYearId = id)
+
+  const pins = reactive(new Set<Id>())
+  const shown = computed(() => shownPlans(store.value.planList, view.value))
+  const groups = computed(() => groupPlans(shown.value, view.value, pins))
+  const leftOver = computed(() =>
+    choice.showsUnfinished
+      ? 0
+      : store.value.planList.filter(({ type, isOverdue }) => isOverdue && type === choice.kind).length,
+  )
+
+  const banner = computed(() => {
+    const { kind, selected } = view.value
+    const all = shown.value.length
+    const completed = shown.value.filter(plan => plan.completed).length
+    return {
+      ...periodNames(kind, periodOf(kind, today.value, selected), selected),
+      percent: percentOf(completed, all),
+      figures: [
+        { value: all, label: '全部' },
+        { value: completed, label: '已完成' },
+        { value: all - completed, label: '进行中' },
+      ],
+    }
+  })
+
+  const load = () => store.value.loadPlans(choice.kind, currentPeriod(choice.kind, view.value).cycle)
+
+  /** Plans whose tick, move or deletion is on its way: a second tap does nothing. */
+  const busy = new Set<Id>()
+  async function once(plan: Plan, task: () => Promise<unknown>) {
+    if (busy.has(plan.id)) return
+    busy.add(plan.id)
+    await task().finally(() => busy.delete(plan.id))
+  }
+
+  const toggle = (plan: Plan) =>
+    once(plan, async () => {
+      if (!(await store.value.togglePlan(plan))) toast('更新规划失败')
+      else if (!plan.completed) void useExperienceStore().earnXP()
+    })
+  const postpone = (plan: Plan) =>
+    once(plan, async () => {
+      if (!(await store.value.postponePlan(plan, currentPeriod(plan.type, view.value)))) return toast('顺延失败')
+      toast('顺延成功', { icon: 'success' })
+      void useExperienceStore().loseXP()
+    })
+  const remove = (plan: Plan) =>
+    once(plan, async () => {
+      if (await store.value.deletePlan(plan.id)) toast('删除成功', { icon: 'success' })
+      else toast('删除失败')
+    })
+  function pin({ id }: Plan) {
+    if (!pins.delete(id)) pins.add(id)
+    toast(pins.has(id) ? '已置顶' : '已取消置顶')
+  }
+
+  return { store, choice, view, select, pins, shown, groups, leftOver, banner, load, toggle, postpone, remove, pin }
+}
+
+export type Planning = ReturnType<typeof usePlanning>

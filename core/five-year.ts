@@ -1,0 +1,71 @@
+// The five-year plans that a user divides his time into. Their years may overlap.
+import type { Plan } from './plan'
+import { spanPeriod, type YearSpan, yearOf } from './plan-period'
+import { fieldsOf, listOf, textOf, toInteger } from './value'
+
+export interface FiveYearPlan extends YearSpan {
+  id: string
+  /** "一五计划" */
+  label: string
+  remark: string
+}
+
+/** Every user begins with this one. */
+export const firstFiveYearPlan: FiveYearPlan = {
+  id: '5y-1',
+  label: '一五计划',
+  startYear: 2026,
+  endYear: 2031,
+  remark: '',
+}
+/** Counts where he has deleted all of them. */
+const noFiveYearPlan: FiveYearPlan = { ...firstFiveYearPlan, id: '', label: '五年规划' }
+
+export const fiveYearLabels = [...'一二三四五六七八九'].map(numeral => `${numeral}五计划`)
+/** "一五规划": the same in the words of the page. */
+export const asPlanning = (label: string) => label.replace('计划', '规划')
+
+/** The five-year plans as the device kept them; the first one for a user who has kept none yet. */
+export function normalizeFiveYearPlans(value: unknown): FiveYearPlan[] {
+  if (!Array.isArray(value)) return [firstFiveYearPlan]
+  return listOf(value).map(each => {
+    const plan = fieldsOf(each)
+    return {
+      id: textOf(plan.id),
+      label: textOf(plan.label),
+      startYear: toInteger(plan.startYear),
+      endYear: toInteger(plan.endYear),
+      remark: textOf(plan.remark),
+    }
+  })
+}
+
+export const selectedOf = (plans: readonly FiveYearPlan[], id: string) =>
+  plans.find(plan => plan.id === id) ?? plans[0] ?? noFiveYearPlan
+
+/** The first one that holds the day's year. */
+export const fiveYearPlanOf = (plans: readonly FiveYearPlan[], day: string) =>
+  plans.find(({ startYear, endYear }) => startYear <= yearOf(day) && yearOf(day) <= endYear)
+
+const isSameSpan = (a: YearSpan, b: YearSpan) => a.startYear === b.startYear && a.endYear === b.endYear
+
+/**
+ * The five-year plan that a plan belongs to. One made for five years says itself for which, and stays with them when
+ * their end is moved; any other plan belongs where its first day lies.
+ */
+export function fiveYearsOf(
+  { type, cycle, startDate }: Pick<Plan, 'type' | 'cycle' | 'startDate'>,
+  plans: readonly FiveYearPlan[],
+  selected: FiveYearPlan,
+) {
+  const own = type === 'fiveyear' ? [selected, ...plans] : []
+  return (
+    own.find(span => spanPeriod(span).cycle === cycle) ??
+    own.find(span => span.startYear === yearOf(startDate)) ??
+    fiveYearPlanOf(plans, startDate) ??
+    selected
+  )
+}
+
+export const isInFiveYears = (plan: Plan, plans: readonly FiveYearPlan[], selected: FiveYearPlan) =>
+  isSameSpan(fiveYearsOf(plan, plans, selected), selected)

@@ -1,0 +1,99 @@
+// What the planning tab shows: the plans of one kind, by period, with the present period first.
+import type { Day } from './date'
+import { asPlanning, type FiveYearPlan, fiveYearPlanOf, fiveYearsOf, isInFiveYears } from './five-year'
+import { dayTitle, monthOf, monthTitle } from './month'
+import { type Plan, planKindOf, planKinds } from './plan'
+import { type PlanKind, type PlanPeriod, periodOf, weekNumberOf, yearOf } from './plan-period'
+import { compareTexts, fieldsOf, listOf } from './value'
+
+/** The other kinds in whose views a plan shows too, by the plan's id. */
+export type PlanSyncMap = Readonly<Record<string, readonly PlanKind[]>>
+
+export function normalizeSyncMap(value: unknown): PlanSyncMap {
+  const entries = Object.entries(fieldsOf(value)).map(([id, kinds]) => {
+    const known = planKinds.map(kind => kind.value).filter(kind => listOf(kinds).includes(kind))
+    return [id, known] as const
+  })
+  return Object.fromEntries(entries)
+}
+
+export interface PlanView {
+  kind: PlanKind
+  today: Day
+  fiveYearPlans: readonly FiveYearPlan[]
+  selected: FiveYearPlan
+  syncMap: PlanSyncMap
+  hidesCompleted: boolean
+  /** Also the open plans of periods that are over. */
+  showsUnfinished: boolean
+}
+
+export interface PlanGroup {
+  key: string
+  title: string
+  range: string
+  start: Day
+  plans: Plan[]
+}
+
+export const dayRange = (start: Day, end: Day) => `${dayTitle(start)} — ${dayTitle(end)}`
+
+/** What the page calls a period: in its banner, and over the plans that were made for it. */
+export function periodNames(kind: PlanKind, { start, end }: PlanPeriod, { label, startYear, endYear }: FiveYearPlan) {
+  const year = `${yearOf(start)}年`
+  const range = dayRange(start, end)
+  if (kind === 'fiveyear')
+    return {
+      year: `${startYear}—${endYear}年`,
+      title: label,
+      group: asPlanning(label),
+      range: `${startYear} — ${endYear}`,
+    }
+  if (kind === 'year') return { year, title: year, group: year, range }
+  if (kind === 'month')
+    return { year, title: `${Number(start.slice(5, 7))}月`, group: monthTitle(monthOf(start)), range }
+  const week = weekNumberOf(start)
+  return { year, title: `第 ${week} 周`, group: `${year}/第${week}周`, range }
+}
+
+/** The period in which a plan of this kind would be made today. */
+export const currentPeriod = (kind: PlanKind, { today, fiveYearPlans, selected }: PlanView) =>
+  periodOf(kind, today, fiveYearPlanOf(fiveYearPlans, today) ?? selected)
+
+/** "周规划", "二五规划" */
+export const planLabel = (plan: Plan, { fiveYearPlans, selected }: PlanView) =>
+  plan.type === 'fiveyear' ? asPlanning(fiveYearsOf(plan, fiveYearPlans, selected).label) : planKindOf(plan.type).text
+
+export const shownPlans = (plans: readonly Plan[], view: PlanView) =>
+  plans.filter(
+    plan =>
+      (plan.type === view.kind || view.syncMap[plan.id]?.includes(view.kind)) &&
+      (view.kind !== 'fiveyear' || isInFiveYears(plan, view.fiveYearPlans, view.selected)) &&
+      !(view.hidesCompleted && plan.completed) &&
+      (view.showsUnfinished || !plan.isOverdue),
+  )
+
+/** Pinned ones first, then what is still to be done. */
+export function groupPlans(plans: readonly Plan[], view: PlanView, pins: ReadonlySet<Plan['id']>): PlanGroup[] {
+  const { kind, today, selected } = view
+  const groups = new Map<string, PlanGroup>()
+  for (const plan of plans) {
+    const period = periodOf(kind, plan.startDate || today, selected)
+    const { group: title, range } = periodNames(kind, period, selected)
+    const group = groups.get(period.cycle) ?? { key: period.cycle, title, range, start: period.start, plans: [] }
+    group.plans.push(plan)
+    groups.set(period.cycle, group)
+  }
+  const order = (a: Plan, b: Plan) =>
+    Number(pins.has(b.id)) - Number(pins.has(a.id)) ||
+    Number(a.completed) - Number(b.completed) ||
+    compareTexts(String(a.id), String(b.id))
+  for (const group of groups.values()) group.plans.sort(order)
+
+  const now = periodOf(kind, today, selected).start
+  const later = (start: Day) => start >= now
+  return [...groups.values()].sort(
+    (a, b) =>
+      Number(later(b.start)) - Number(later(a.start)) || compareTexts(a.start, b.start) * (later(a.start) ? 1 : -1),
+  )
+}

@@ -1,0 +1,96 @@
+import { type Day, toDateString } from './date'
+import { limitTexts, usualTexts } from './limits'
+import type { PlanKind } from './plan-period'
+import { type Draft, fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
+
+export interface Plan {
+  id: Id
+  title: string
+  type: PlanKind
+  startDate: Day
+  endDate: Day
+  completed: boolean
+  note: string
+  /** As it was when the plan was read: a tick doesn't take its row away. */
+  isOverdue: boolean
+  /** 1 to 4: important and urgent, important, urgent, neither. */
+  quadrant: number
+  category: string
+  /** The period that it was made for: '2026-W11', '2026-2031'. */
+  cycle: string
+}
+
+/** `planType` is the kind's number on the server. */
+export const planKinds = [
+  { value: 'week', text: '周规划', planType: 1 },
+  { value: 'month', text: '月规划', planType: 2 },
+  { value: 'year', text: '年规划', planType: 3 },
+  { value: 'fiveyear', text: '五年规划', planType: 4 },
+] as const satisfies { value: PlanKind; text: string; planType: number }[]
+export const planKindOf = (kind: unknown) => planKinds.find(({ value }) => value === kind) ?? planKinds[0]
+
+export const planStatus = { open: 1, completed: 2 } as const
+
+export const planTags = [
+  { value: 'work', text: '工作', icon: '💼' },
+  { value: 'study', text: '学习', icon: '📚' },
+  { value: 'life', text: '生活', icon: '🏠' },
+  { value: 'health', text: '健康', icon: '💪' },
+  { value: 'finance', text: '财务', icon: '💰' },
+  { value: 'social', text: '社交', icon: '👥' },
+  { value: 'hobby', text: '爱好', icon: '🎨' },
+] as const
+
+export const planTexts = limitTexts('plan', { title: usualTexts.title, remark: usualTexts.remark })
+
+/** A kind's number, or its name as somebody may spell it. */
+function readKind(value: unknown): PlanKind | undefined {
+  if (typeof value === 'number') return planKinds.find(({ planType }) => planType === value)?.value
+  const name = textOf(value).toLowerCase()
+  return lookUp(
+    { week: 'week', month: 'month', year: 'year', fiveyear: 'fiveyear' } as const,
+    name.replace(/^five[_-]/, 'five'),
+  )
+}
+
+function readQuadrant(value: unknown) {
+  const quadrant = toNumber(value)
+  return [1, 2, 3].includes(quadrant) ? quadrant : 4
+}
+
+export const isLate = ({ completed, endDate }: Pick<Plan, 'completed' | 'endDate'>, today: Day) =>
+  !completed && endDate !== '' && endDate < today
+
+/** `kind` is what a record counts as that doesn't tell its own. */
+export function normalizePlan(value: unknown, kind: PlanKind, today: Day): Plan {
+  const record = fieldsOf(value)
+  const endDate = toDateString(record.endDate)
+  const completed = record.status === planStatus.completed || record.completed === true
+  return {
+    id: idOf(record.id),
+    title: textOf(record.title),
+    type: readKind(record.planType ?? record.type ?? record.plan_type) ?? kind,
+    startDate: toDateString(record.startDate),
+    endDate,
+    completed,
+    note: textOf(record.remark ?? record.note),
+    isOverdue: typeof record.isOverdue === 'boolean' ? record.isOverdue : isLate({ completed, endDate }, today),
+    quadrant: readQuadrant(record.quadrant ?? record.quadrantId ?? record.importance),
+    category: textOf(record.category ?? record.tag),
+    cycle: textOf(record.planCycle ?? record.cycle),
+  }
+}
+
+export const buildPlanPayload = (plan: Draft<Plan>) => ({
+  title: textOf(plan.title).trim(),
+  planType: planKindOf(plan.type).planType,
+  planCycle: textOf(plan.cycle),
+  startDate: toDateString(plan.startDate),
+  endDate: toDateString(plan.endDate),
+  targetValue: 1,
+  currentValue: 0,
+  status: plan.completed === true ? planStatus.completed : planStatus.open,
+  remark: textOf(plan.note),
+  quadrant: readQuadrant(plan.quadrant),
+  category: textOf(plan.category),
+})

@@ -1,0 +1,93 @@
+// Plans for a week and for years, around New Year.
+import { button, card, dialog, expect, installed, seeToast, signIn, start, test, top, type } from './fixture'
+
+const day = 24 * 3_600_000
+
+test('an unfinished week moves on across New Year, and a plan of two lists is ticked once', async ({
+  page,
+  server,
+  context,
+}) => {
+  await page.clock.install({ time: '2025-12-26T09:00' })
+  const { ask } = await signIn(page, server.address)
+  await installed(page)
+  await type(page, '/pages/index/planning')
+  await button(page, '新建规划').click()
+  await button(page, '保存').click()
+  await seeToast(page, '请输入规划标题')
+  await dialog(page, '规划').getByLabel('标题').fill('写年终总结')
+  await button(page, /^选择重要程度/).click()
+  await button(page, '重要不紧急').click()
+  await button(page, '规划全周期同步').click()
+  await dialog(page, '规划全周期同步').getByLabel('月规划').check()
+  await button(page, '确定').click()
+  await button(page, '保存').dblclick()
+  await expect(card(page, '写年终总结')).toContainText('12月22日 — 12月28日')
+  await expect(card(page, '写年终总结').getByLabel('重要不紧急')).toBeVisible()
+
+  // the tab stays open over the weekend, then a tunnel
+  await page.clock.fastForward(5 * day)
+  await button(page, /有 1 个遗留项目/).click()
+  await context.setOffline(true)
+  await button(page, '完成写年终总结').click()
+  await seeToast(page, '更新规划失败')
+  await context.setOffline(false)
+  await button(page, '↻ 顺延').dblclick()
+  await expect(card(page, '写年终总结')).toContainText('12月29日 — 1月4日')
+
+  await page.clock.fastForward(day)
+  await page.reload()
+  await expect(card(page, '写年终总结')).toContainText('12月29日 — 1月4日')
+  await expect(top(page)).toContainText('2025年第 53 周')
+  await top(page).getByRole('tab', { name: '月规划' }).click()
+  await button(page, '完成写年终总结').click()
+  await expect(card(page, '写年终总结')).toContainText('已完成')
+  await top(page).getByRole('tab', { name: '周规划' }).click()
+  await expect(card(page, '写年终总结')).toContainText('已完成')
+  expect(await ask('plan/list')).toMatchObject([{ planCycle: '2025-W53', status: 2, quadrant: 2 }])
+})
+
+test('a goal made under a second five-year plan stands there after a restart', async ({ page, server }) => {
+  const { ask } = await signIn(page, server.address)
+  await type(page, '/pages/index/planning')
+  await top(page).getByRole('tab', { name: '五年规划' }).click()
+  await button(page, '更多操作').click()
+  await button(page, /五年规划分类/).click()
+  await button(page, /新建五年规划/).click()
+  await dialog(page, '新建五年规划').getByRole('button', { name: '第1个五年规划' }).click()
+  await button(page, /第2个五年规划/).click()
+  await button(page, '确定').click()
+  await dialog(page, '五年规划分类').getByRole('button', { name: '关闭' }).click()
+  await button(page, '+ 新增').click()
+  await button(page, '三五计划').click()
+  await button(page, '2031年').click()
+  await button(page, '确认创建').click()
+
+  await button(page, '新建规划').click()
+  await dialog(page, '规划').getByLabel('标题').fill('有自己的书房')
+  await button(page, '保存').click()
+  await expect(card(page, '有自己的书房')).toContainText('三五规划')
+
+  await start(page, '/#/pages/index/planning')
+  await top(page).getByRole('tab', { name: '五年规划' }).click()
+  await expect(top(page)).toContainText('暂无规划')
+  const third = top(page).getByRole('tab', { name: '三五计划 (2031—2036)' })
+  await third.click()
+  await expect(card(page, '有自己的书房')).toBeVisible()
+
+  // a goal becomes a plan for a month of other years, and the list behind the sheet goes along
+  await top(page).getByRole('tab', { name: '一五计划 (2026—2031)' }).click()
+  await button(page, '新建规划').click()
+  await dialog(page, '规划').getByLabel('标题').fill('看房')
+  await button(page, '保存').click()
+  await card(page, '看房').getByText('看房').click()
+  await dialog(page, '规划').getByRole('button', { name: '五年规划' }).click()
+  await button(page, '月规划').click()
+  await dialog(page, '规划').getByRole('button', { name: '2026-01-01' }).click()
+  await dialog(page, '起始时间').getByText('2033年').dispatchEvent('click')
+  await button(page, '确定').click()
+  await expect(third).toHaveAttribute('aria-selected', 'true')
+  await expect(dialog(page, '规划').getByRole('button', { name: '2033-01-01' })).toBeVisible()
+  await button(page, '保存').click()
+  await expect.poll(() => ask('plan/list')).toMatchObject([{ planType: 2, planCycle: '2033-01' }, { planType: 4 }])
+})
