@@ -63,13 +63,13 @@ const themedControls: Plugin = {
 }
 
 /** Whoever is signed in starts on the first tab: it is on its way before the app's first script has come. */
-const preloadHome: Plugin = {
-  name: 'preload-home',
+const preloadFirstTab: Plugin = {
+  name: 'preload-first-tab',
   apply: 'build',
   transformIndexHtml: {
     order: 'post',
     handler(_html, { bundle = {} }) {
-      const files = Object.keys(bundle).filter(name => /^assets\/home-[\w-]+\.(js|css)$/.test(name))
+      const files = Object.keys(bundle).filter(name => /^assets\/firsttab-[\w-]+\.(js|css)$/.test(name))
       const children = `if (localStorage.token) for (const file of ${JSON.stringify(files)}) {
   const link = document.createElement('link')
   link.rel = file.endsWith('js') ? 'modulepreload' : 'preload'
@@ -141,7 +141,7 @@ export default defineConfig(({ isSsrBuild }) => ({
     }),
     iconFont,
     themedControls,
-    preloadHome,
+    preloadFirstTab,
     precompress,
     worker,
     api,
@@ -163,7 +163,7 @@ export default defineConfig(({ isSsrBuild }) => ({
                 // one chunk for all that the first page needs, whichever other pages share it
                 { name: 'start', tags: ['$initial'] },
                 // one for the first tab with all that stands behind it, what waits on the device included
-                { name: 'home', test: /pages\/index\/schedule\.vue|marlo\/(startup|platform)\// },
+                { name: 'firsttab', test: /pages\/index\/schedule\.vue|marlo\/(startup|platform)\// },
                 // one for the parts of Vant that many pages use; without it every page asks for a dozen tiny files
                 { name: 'ui', test: /node_modules\/@?vant\//, minShareCount: 20 },
               ],
