@@ -83,6 +83,10 @@ export function parseList(value: unknown): string[] {
   return items.map(item => textOf(item).trim()).filter(item => item !== '')
 }
 
+/** A choice of several after a tap on one of them: without it or, if it wasn't chosen, with it at the end. */
+export const toggled = <T>(chosen: readonly T[], item: T) =>
+  chosen.includes(item) ? chosen.filter(other => other !== item) : [...chosen, item]
+
 /** The way lists travel: joined with commas. A text stays as it is. */
 export const joinList = (value: unknown) => (typeof value === 'string' ? value : parseList(value).join(','))
 

@@ -5,7 +5,7 @@ import { isToastShown, loading, toast } from '@/phone/feedback'
 import { onLoad } from '@/phone/hooks'
 import { useBusy } from './busy'
 import type { PageState } from './guarded'
-import { leavePage, redirectToPage } from './leave'
+import { leavePage, redirectToPage, useFarewell } from './leave'
 import { mayThrowAway } from './touched'
 
 interface EditPage<Form extends object> {
@@ -41,10 +41,7 @@ export function useEditPage<Form extends object>(options: EditPage<Form>) {
   const state = ref<PageState>('ready')
   const form = ref(copy(blank))
   const opened = shallowRef(copy(blank))
-  let isOpen = true
-  onScopeDispose(() => {
-    isOpen = false
-  })
+  const sayGoodbye = useFarewell()
 
   function fill(record: Form) {
     form.value = copy(record)
@@ -106,9 +103,7 @@ export function useEditPage<Form extends object>(options: EditPage<Form>) {
       loading.hide()
     }
     uncover()
-    toast(saved, { icon: 'success' })
-    await new Promise(done => setTimeout(done, pause))
-    if (isOpen) await (next ? redirectToPage(next) : leavePage())
+    await sayGoodbye(saved, () => (next ? redirectToPage(next) : leavePage()), pause)
   })
 
   return reactive({

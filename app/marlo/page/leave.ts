@@ -1,6 +1,8 @@
+import { onScopeDispose } from 'vue'
 import { appsTabRoute } from '@/marlo/config/entries'
 import { tabs } from '@/marlo/config/routes'
 import { openCovers } from '@/phone/covers'
+import { toast } from '@/phone/feedback'
 import { back, pages, redirect, switchTab } from '@/phone/nav'
 
 /** Back or, on a page that was opened by its address alone, to its feature's main page; from there to the apps tab. */
@@ -22,4 +24,17 @@ export function redirectToPage(route: string) {
   const open = pages().map(page => `/${page.route}`)
   const place = open.slice(0, -1).lastIndexOf(route)
   return place < 0 ? redirect(route) : back(open.length - 1 - place)
+}
+
+/** Tells the good news and goes on a moment later, unless the user has left the page by himself. */
+export function useFarewell() {
+  let isOpen = true
+  onScopeDispose(() => {
+    isOpen = false
+  })
+  return async (text: string, goOn: () => unknown, pause = 500) => {
+    toast(text, { icon: 'success' })
+    await new Promise(done => setTimeout(done, pause))
+    if (isOpen) await goOn()
+  }
 }

@@ -1,34 +1,159 @@
 import { defineStore } from 'pinia'
-import type { Fields } from '#core/value'
-
-const firstProgress = () => ({
-  userId: null,
-  currentStep: 'welcome',
-  completedSteps: [] as string[],
-  selectedModules: [] as string[],
-  complexityLevel: 1,
-  completionPercentage: 0,
-  skipped: false,
-  completedAt: null,
-  createTime: null,
-  updateTime: null,
-})
+import { computed, ref, shallowRef } from 'vue'
+import {
+  complexityLevel,
+  complexityText,
+  isOnboardingDone,
+  normalizeOnboarding,
+  type Onboarding,
+  stepAfter,
+  stepBefore,
+} from '#core/onboarding'
+import { type Fields, fieldsOf, isOk, textOf, toggled } from '#core/value'
+import { OnboardingApi } from '@/marlo/api/tallora/onboarding'
+import { callsInTurn, guideCalls, layAnswer, recordFrom, rowsFrom, seldom } from './guide'
 
 /** The signed-in user's first-run guidance, as the server keeps it. */
-export const useOnboardingStore = defineStore('onboarding', {
-  state: () => ({
-    progress: firstProgress(),
-    hasShownWizard: false,
-    featureUsageCache: {} as Record<string, Fields>,
-    tipCache: {} as Record<string, Fields>,
-    isLoading: false,
-    lastFetchTime: 0,
-  }),
-  actions: {
-    resetToDefault() {
-      this.$reset()
+export const useOnboardingStore = defineStore('onboarding', () => {
+  const progress = shallowRef(normalizeOnboarding())
+  /** The guide is finished, as far as this run of the app knows. */
+  const hasShownWizard = ref(false)
+  const featureUsageCache = ref<Record<string, Fields>>({})
+  /** The tips that were given: each comes once. */
+  const tipCache = ref<Record<string, Fields>>({})
+
+  const options = guideCalls()
+  const quietly = { silent: true, owner: options.owner }
+  const inTurn = callsInTurn()
+
+  const change = (part: Partial<Onboarding>) => void (progress.value = { ...progress.value, ...part })
+  const isOnboardingCompleted = computed(() => isOnboardingDone(progress.value))
+  const markWizardShown = () => void (hasShownWizard.value = true)
+
+  const { isLoading, lastFetchTime, fetch, forget } = seldom(async () => {
+    const reply = await inTurn(() => OnboardingApi.getProgress(options))
+    if (!isOk(reply)) return false
+    progress.value = normalizeOnboarding(reply.data)
+    if (isOnboardingCompleted.value) markWizardShown()
+    return true
+  })
+  async function fetchProgress() {
+    await fetch()
+    return progress.value
+  }
+  function updateProgress(sent: Partial<Onboarding>) {
+    const before = progress.value
+    return inTurn(async () => {
+      const saved = await recordFrom(OnboardingApi.updateProgress({ ...sent }, options))
+      if (saved) progress.value = layAnswer(normalizeOnboarding(saved), { before, now: progress.value, sent })
+      return saved !== null
+    })
+  }
+  async function skipOnboarding() {
+    if (!isOk(await inTurn(() => OnboardingApi.skipOnboarding(options)))) return false
+    change({ skipped: true, completionPercentage: 100 })
+    markWizardShown()
+    return true
+  }
+  async function resetOnboarding() {
+    const reply = await inTurn(() => OnboardingApi.resetOnboarding(options))
+    if (!isOk(reply)) return false
+    progress.value = normalizeOnboarding(reply.data)
+    hasShownWizard.value = false
+    return true
+  }
+
+  const keepUsage = (usage: unknown) => {
+    const { featureCode } = fieldsOf(usage)
+    if (featureCode) featureUsageCache.value[textOf(featureCode)] = fieldsOf(usage)
+  }
+  async function trackFeatureAccess(featureCode: string) {
+    const reply = featureCode && (await OnboardingApi.trackFeatureAccess(featureCode, quietly))
+    if (isOk(reply)) keepUsage(reply.data)
+  }
+  async function getFeatureUsage(featureCode: string) {
+    const known = featureUsageCache.value[featureCode]
+    if (known || !featureCode) return known ?? null
+    const reply = await OnboardingApi.getFeatureUsage(featureCode, quietly)
+    if (isOk(reply)) keepUsage(reply.data)
+    return featureUsageCache.value[featureCode] ?? null
+  }
+  async function getAllFeatureUsage() {
+    const usages = (await rowsFrom(OnboardingApi.getAllFeatureUsage(quietly))) ?? []
+    usages.forEach(keepUsage)
+    return usages
+  }
+  async function markFeatureAsDiscovered(featureCode: string) {
+    const reply = featureCode && (await OnboardingApi.markFeatureAsDiscovered(featureCode, quietly))
+    if (!isOk(reply)) return false
+    const known = featureUsageCache.value[featureCode]
+    if (known) keepUsage({ ...known, isDiscovered: true })
+    return true
+  }
+  const getUndiscoveredFeatures = async () => (await rowsFrom(OnboardingApi.getUndiscoveredFeatures(quietly))) ?? []
+  /** The tip of a feature, for whoever hasn't had it yet. */
+  async function getOnboardingTip(featureCode: string, triggerType = 'FIRST_ACCESS') {
+    const key = `${featureCode}_${triggerType}`
+    if (tipCache.value[key]) return null
+    const tip = await recordFrom(OnboardingApi.getOnboardingTip(featureCode, triggerType, quietly))
+    if (tip) tipCache.value[key] = tip
+    return tip
+  }
+
+  function clearCache() {
+    featureUsageCache.value = {}
+    tipCache.value = {}
+  }
+  function resetToDefault() {
+    progress.value = normalizeOnboarding()
+    hasShownWizard.value = false
+    clearCache()
+    isLoading.value = false
+    forget()
+  }
+
+  return {
+    progress,
+    hasShownWizard,
+    featureUsageCache,
+    tipCache,
+    isLoading,
+    lastFetchTime,
+    complexityLevelText: computed(() => complexityText(progress.value.complexityLevel)),
+    isSimpleMode: computed(() => progress.value.complexityLevel === complexityLevel.simple),
+    isStandardMode: computed(() => progress.value.complexityLevel === complexityLevel.standard),
+    isAdvancedMode: computed(() => progress.value.complexityLevel === complexityLevel.advanced),
+    isOnboardingCompleted,
+    isSkipped: computed(() => progress.value.skipped),
+    enabledModules: computed(() => progress.value.selectedModules),
+    isModuleEnabled: (code: string) => progress.value.selectedModules.includes(code),
+    nextStep: computed(() => stepAfter(progress.value.currentStep)),
+    prevStep: computed(() => stepBefore(progress.value.currentStep)),
+    hasPrevStep: computed(() => progress.value.currentStep !== 'welcome'),
+    hasNextStep: computed(() => progress.value.currentStep !== 'complete'),
+    /** For the guide's page: answers `false` when the progress could not be had. */
+    openProgress: fetch,
+    fetchProgress,
+    updateProgress,
+    skipOnboarding,
+    resetOnboarding,
+    trackFeatureAccess,
+    getFeatureUsage,
+    getAllFeatureUsage,
+    getOnboardingTip,
+    markFeatureAsDiscovered,
+    getUndiscoveredFeatures,
+    nextWizardStep: () => change({ currentStep: stepAfter(progress.value.currentStep) }),
+    prevWizardStep: () => change({ currentStep: stepBefore(progress.value.currentStep) }),
+    toggleModule: (code: string) => change({ selectedModules: toggled(progress.value.selectedModules, code) }),
+    setComplexityLevel(level: number) {
+      if (Object.values<number>(complexityLevel).includes(level)) change({ complexityLevel: level })
     },
-  },
+    markWizardShown,
+    clearCache,
+    resetToDefault,
+    $reset: resetToDefault,
+  }
 })
 
 export default useOnboardingStore

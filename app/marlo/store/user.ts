@@ -7,7 +7,7 @@ import { closeSignIn } from '@/marlo/helper/modal'
 import { exchangeStorage, giveBack, startOver } from '@/marlo/session/device'
 import { dropSession, lastUser, storedToken, storeSession } from '@/marlo/session/session'
 import { useCartStore } from './cart'
-import { useOnboardingStore } from './onboarding'
+import { resetStore } from './setup'
 import { getStorageSync, removeStorageSync, setStorageSync } from './storage'
 
 const noUser = (): Partial<User> & Pick<User, 'avatar' | 'nickname' | 'gender' | 'mobile' | 'point'> => ({
@@ -112,7 +112,7 @@ export const useUserStore = defineStore('user', {
 
     logout() {
       this.resetUserData()
-      useOnboardingStore().resetToDefault()
+      resetStore('onboarding')
       return !this.isLogin
     },
   },

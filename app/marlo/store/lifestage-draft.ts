@@ -1,0 +1,87 @@
+import { computed, ref } from 'vue'
+import { type LifeStageWizard, normalizeTransition, normalizeWizard } from '#core/lifestage'
+import { type Fields, type Id, isOk, percentOf, toggled } from '#core/value'
+import { LifeStageApi } from '@/marlo/api/tallora/lifestage'
+import { callsInTurn, guideCalls, layAnswer, recordFrom, rowsFrom } from './guide'
+
+/** The way from one stage of life to the next, as far as it was thought out; the wizard's page writes into it. */
+export function transitionDraft(stageChanged: () => unknown) {
+  const wizardProgress = ref(normalizeWizard())
+  const options = guideCalls()
+  const inTurn = callsInTurn()
+
+  const hasIncompleteWizard = computed(
+    () => wizardProgress.value.transitionId !== '' && !wizardProgress.value.isCompleted,
+  )
+
+  /** Nothing, when the server couldn't be asked. */
+  const fetchIncompleteTransitions = () =>
+    inTurn(async () => {
+      const drafts = await rowsFrom(LifeStageApi.getIncompleteTransitions(options))
+      if (drafts) wizardProgress.value = normalizeWizard(drafts[0])
+      return drafts
+    })
+  const resumeTransition = (transitionId: Id) =>
+    inTurn(async () => {
+      const draft = await recordFrom(LifeStageApi.resumeTransition(transitionId, options))
+      if (draft) wizardProgress.value = normalizeWizard(draft)
+      return draft
+    })
+  function saveWizardProgress(sent: Partial<LifeStageWizard>) {
+    const before = { ...wizardProgress.value }
+    return inTurn(async () => {
+      if (wizardProgress.value.isCompleted) return false // it would make a draft anew
+      const saved = await recordFrom(LifeStageApi.saveWizardProgress({ ...sent }, options))
+      if (saved) wizardProgress.value = layAnswer(normalizeWizard(saved), { before, now: wizardProgress.value, sent })
+      return saved !== null
+    })
+  }
+
+  /** What was chosen stays on screen while the page says goodbye; the next opening begins anew. */
+  const endingDraft = <Result>(call: () => Promise<Result>) =>
+    inTurn(async () => {
+      const result = await call()
+      if (result) wizardProgress.value = { ...wizardProgress.value, transitionId: '', isCompleted: true }
+      return result
+    })
+  const completeWizard = (changes: Partial<LifeStageWizard>) =>
+    endingDraft(async () => isOk(await LifeStageApi.completeWizard({ ...changes }, options)))
+  /** The draft at hand, if no other is named; where there is none, the server needn't be asked. */
+  const cancelTransition = (transitionId?: Id) =>
+    endingDraft(async () => {
+      const id = transitionId ?? wizardProgress.value.transitionId
+      return !id || isOk(await LifeStageApi.cancelTransition(id, options))
+    })
+  /** Makes the profile of the new stage, and answers the transition to it. */
+  const initiateTransition = (request: Fields) =>
+    endingDraft(async () => {
+      const made = await recordFrom(LifeStageApi.initiateTransition(request, options))
+      if (made) stageChanged()
+      return made && normalizeTransition(made)
+    })
+
+  const change = (part: Partial<LifeStageWizard>) => void Object.assign(wizardProgress.value, part)
+  function goToWizardStep(step: number) {
+    if (step >= 0 && step <= wizardProgress.value.totalSteps) change({ currentStep: step })
+  }
+
+  return {
+    wizardProgress,
+    activeWizard: hasIncompleteWizard,
+    hasIncompleteWizard,
+    wizardCompletionPercentage: computed(() =>
+      percentOf(wizardProgress.value.currentStep, wizardProgress.value.totalSteps),
+    ),
+    fetchIncompleteTransitions,
+    resumeTransition,
+    saveWizardProgress,
+    completeWizard,
+    cancelTransition,
+    initiateTransition,
+    nextWizardStep: () => goToWizardStep(wizardProgress.value.currentStep + 1),
+    prevWizardStep: () => goToWizardStep(wizardProgress.value.currentStep - 1),
+    goToWizardStep,
+    toggleModule: (code: string) => change({ selectedModules: toggled(wizardProgress.value.selectedModules, code) }),
+    setMigrateData: (migrateData: boolean) => change({ migrateData }),
+  }
+}
