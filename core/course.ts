@@ -22,6 +22,8 @@ export interface Course {
   sortOrder: number
 }
 
+export const defaultColor = '#3B82F6'
+
 export const courseTexts = limitTexts('schedule', {
   courseName: { name: '课程名', longest: 200 },
   teacher: { name: '教师姓名', longest: 100 },
@@ -54,6 +56,17 @@ export function normalizeCourse(value?: unknown): Course {
   })
 }
 
+export const courseColors = [
+  '#EF4444',
+  '#F59E0B',
+  '#10B981',
+  defaultColor,
+  '#8B5CF6',
+  '#EC4899',
+  '#06B6D4',
+  '#6366F1',
+] as const
+
 /** Times travel with seconds. */
 export function buildCoursePayload(course: Draft<Course>) {
   return {
@@ -64,7 +77,7 @@ export function buildCoursePayload(course: Draft<Course>) {
     weekDay: toNumber(course.weekDay ?? course.dayOfWeek, 1),
     startTime: toTimeString(course.startTime, true),
     endTime: toTimeString(course.endTime, true),
-    color: textOf(course.color) || '#3B82F6',
+    color: textOf(course.color) || defaultColor,
     remark: textOf(course.remark || course.note),
     sortOrder: toNumber(course.sortOrder),
   }

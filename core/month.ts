@@ -33,6 +33,9 @@ export function dayTitle(day: Day) {
 export const datedTitle = (day: Day, today: Day) =>
   (day.slice(0, 4) === today.slice(0, 4) ? '' : `${day.slice(0, 4)}年`) + dayTitle(day)
 
+/** "1/31" */
+export const shortDate = (day: Day) => day.slice(5).split('-').map(Number).join('/')
+
 export const weekdaysFrom = (start: WeekStart) => [...'日一二三四五六日'].slice(start, start + 7)
 
 export interface MonthDay {

@@ -1,4 +1,6 @@
-import { type Day, toDateString } from './date'
+import { type Day, daysBetween, mondayOf, toDateString } from './date'
+import { limitTexts, usualTexts } from './limits'
+import { shortDate } from './month'
 import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, textOf } from './value'
 
 export interface Semester {
@@ -14,6 +16,11 @@ export interface Semester {
   remark: string
   note: string
 }
+
+export const semesterTexts = limitTexts('semester', {
+  name: { name: '学期名称', longest: 100 },
+  remark: usualTexts.remark,
+})
 
 export function normalizeSemester(value?: unknown): Semester {
   const record = fieldsOf(value)
@@ -44,4 +51,15 @@ export function buildSemesterPayload(semester: Draft<Semester>) {
     endDate: toDateString(semester.endDate),
     remark: textOf(semester.remark || semester.note),
   }
+}
+
+const shortDay = (day: Day) => (day ? shortDate(day) : '未设置')
+/** "9/1 ~ 1/15" */
+export const semesterSpan = ({ startDate, endDate }: Semester) => `${shortDay(startDate)} ~ ${shortDay(endDate)}`
+
+/** "第 8 周"; outside the semester no week has a number. */
+export function weekTitle(semester: Semester | null, today: Day) {
+  const { startDate = '', endDate = '' } = semester ?? {}
+  const isOn = startDate !== '' && startDate <= today && (endDate === '' || today <= endDate)
+  return isOn ? `第 ${Math.floor(daysBetween(mondayOf(startDate), today) / 7) + 1} 周` : '本周'
 }

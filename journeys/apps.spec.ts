@@ -1,5 +1,5 @@
 // The apps tab, arranged to one's own taste.
-import { button, expect, seeToast, signIn, test, top } from './fixture'
+import { button, expect, signIn, test, top } from './fixture'
 
 test('an app that was moved and one that was hidden stay so after a restart', async ({ page, server }) => {
   await signIn(page, server.address)
@@ -16,15 +16,13 @@ test('an app that was moved and one that was hidden stay so after a restart', as
     - button "纪念日"
     - button "日记"
     - button "生理期"
-    - button "暂未开放 课程表"
+    - button "课程表"
     - button "习惯打卡"
     - button "已隐藏 备忘录" [disabled]`
   await expect(top(page)).toMatchAriaSnapshot(arranged)
   await page.reload()
   await expect(top(page)).toMatchAriaSnapshot(arranged)
 
-  await button(page, /课程表/).click()
-  await seeToast(page, '功能暂未开放')
   await button(page, '纪念日').first().click()
   await expect(page).toHaveURL(/countdown\/list$/)
 })

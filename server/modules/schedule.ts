@@ -6,7 +6,7 @@ import { routes } from '../routes'
 const { courseName, teacher, classroom, remark } = courseTexts
 
 /** Courses return every week. */
-const courses = records(
+export const courses = records(
   'schedule',
   {
     courseName: limited(courseName).required,

@@ -46,11 +46,11 @@ export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
 
   /** Rises with each question for the list and with each write: an answer to an older question is old itself. */
   let turns = 0
-  async function fetchList(query: Fields = {}): Promise<Item[]> {
+  async function fetchList(query: Fields = {}, options: CallOptions = {}): Promise<Item[]> {
     const turn = ++turns
     loading.value = true
     try {
-      const reply = await kind.list(query, { isUncovered: list.value.length > 0 })
+      const reply = await kind.list(query, { isUncovered: list.value.length > 0, ...options })
       if (turn !== turns) return list.value
       failed.value = !isOk(reply)
       if (failed.value) return []
@@ -60,9 +60,9 @@ export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
       if (turn === turns) loading.value = false
     }
   }
-  /** For the page of the list. Answers `false` when there is nothing to show. */
+  /** For the page of the list, which tells by itself how it goes. Answers `false` when there is nothing to show. */
   async function openList() {
-    await fetchList()
+    await fetchList({}, { isUncovered: true, isKept: true })
     return !failed.value
   }
 

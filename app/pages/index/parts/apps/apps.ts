@@ -12,7 +12,6 @@ const limit = 10
 
 export interface App extends AppEntry {
   visible: boolean
-  locked: boolean
   comingSoon: boolean
 }
 
@@ -22,14 +21,13 @@ const announced = [
   { id: 'goal', name: '目标', emoji: '🎯', uniIcon: 'target', color: '#8b5cf6', gradient: '#eef2ff' },
 ]
 const allApps: readonly App[] = [
-  ...appEntries.map(entry => ({ ...entry, visible: true, locked: entry.id === 'timetable', comingSoon: false })),
+  ...appEntries.map(entry => ({ ...entry, visible: true, comingSoon: false })),
   ...announced.map(entry => ({
     ...entry,
     icon: '',
     glow: 'none',
     route: '',
     visible: false,
-    locked: false,
     comingSoon: true,
   })),
 ]
@@ -91,7 +89,4 @@ export function useApps() {
   return { settings, shown, tiles, sort, show, raise }
 }
 
-export function openApp({ locked, route }: App) {
-  if (locked) toast('功能暂未开放', { duration: 2000 })
-  else router.go(route)
-}
+export const openApp = ({ route }: App) => router.go(route)

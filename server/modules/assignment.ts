@@ -1,0 +1,46 @@
+import {
+  assignmentStats,
+  assignmentStatus,
+  assignmentsByCourse,
+  assignmentsUnder,
+  assignmentTexts,
+  normalizeAssignment,
+} from '#core/assignment'
+import { dateTime, id, limited, oneOf } from '../fields'
+import type { Owner } from '../owner'
+import { records } from '../records'
+import { routes } from '../routes'
+
+const { title, courseName, description } = assignmentTexts
+const { open, started, done } = assignmentStatus
+
+const status = oneOf(open, started, done).named('状态')
+
+const assignments = records('assignment', {
+  courseId: id,
+  courseName: limited(courseName),
+  title: limited(title).required,
+  description: limited(description),
+  dueDate: dateTime.named('截止日期'),
+  status,
+})
+
+const all = (user: Owner) => assignments.find(user).map(normalizeAssignment)
+
+export default routes('/tallora/assignment', assignments.crud, {
+  'GET /upcoming': { run: ({ user }) => assignmentsUnder('upcoming', all(user), user.now) },
+  'GET /overdue': { run: ({ user }) => assignmentsUnder('overdue', all(user), user.now) },
+  'GET /by-course': { run: ({ user }) => assignmentsByCourse(all(user)) },
+  'GET /stats': {
+    query: { scheduleId: id.or(null) },
+    run: ({ user, query: { scheduleId } }) =>
+      assignmentStats(
+        all(user).filter(({ courseId }) => scheduleId === null || courseId === scheduleId),
+        user.now,
+      ),
+  },
+  'PUT /status': {
+    query: { id, status: status.required },
+    run: ({ user, query }) => assignments.write(user, query.id, { status: query.status }),
+  },
+})
