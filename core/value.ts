@@ -52,16 +52,20 @@ export function idField(record: { id?: unknown }): { id?: Id } {
 /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
 export type Names<T = Fields> = readonly (readonly (keyof T & string)[])[]
 
-/** Fields over a record; what the record told under another name gives way. */
-export function layOver(record: Fields, fields: Fields, names: Names = []): Fields {
-  const stale = names.filter(group => group.some(name => name in fields)).flat()
-  return { ...record, ...Object.fromEntries(stale.map(name => [name, undefined])), ...fields }
+/** Whether both say the same. */
+export const isEqual = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
+
+/** What a draft says under several names counts under the one that was written. */
+export function settleNames(draft: Fields, before: Fields, names: Names = []): Fields {
+  const isWritten = (name: string) => name in draft && !isEqual(draft[name], before[name])
+  const stale = names.flatMap(group => (group.some(isWritten) ? group.filter(name => !isWritten(name)) : []))
+  return { ...draft, ...Object.fromEntries(stale.map(name => [name, undefined])) }
 }
 
 /** The fields of `after` that say something else than those of `before`. */
 export const changedFields = <T extends object>(before: object, after: T): Partial<T> =>
   Object.fromEntries(
-    Object.entries(after).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify((before as Fields)[name])),
+    Object.entries(after).filter(([name, value]) => !isEqual(value, (before as Fields)[name])),
   ) as Partial<T>
 
 /** The value as a finite number. Null and blank texts are 0, as everywhere in the language; a missing value is not. */

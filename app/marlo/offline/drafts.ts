@@ -1,16 +1,7 @@
 // What a page hands over, in the form that the server is sent.
 import { type DataType, isTempId } from '#core/change'
-import { type Fields, fieldsOf } from '#core/value'
+import { type Fields, fieldsOf, isEqual, settleNames } from '#core/value'
 import { type Kind, kinds } from './kinds'
-
-const isEqual = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
-
-/** What a draft says under several names counts under the one that was written. */
-function settled<Item>({ names = [] }: Kind<Item>, draft: Fields, before: Fields): Fields {
-  const isWritten = (name: string) => name in draft && !isEqual(draft[name], before[name])
-  const stale = names.flatMap(group => (group.some(isWritten) ? group.filter(name => !isWritten(name)) : []))
-  return { ...draft, ...Object.fromEntries(stale.map(name => [name, undefined])) }
-}
 
 function payloadOf<Item>({ payload, references = {} }: Kind<Item>, input: Fields): Fields {
   // a record that is still to be made is named by its temporary id
@@ -23,14 +14,14 @@ function payloadOf<Item>({ payload, references = {} }: Kind<Item>, input: Fields
 
 /** Of a new record, everything. */
 export function madeOf<Item>(kind: Kind<Item>, input: Fields): Fields {
-  const { id: _id, ...data } = payloadOf(kind, settled(kind, input, fieldsOf(kind.normalize({}))))
+  const { id: _id, ...data } = payloadOf(kind, settleNames(input, fieldsOf(kind.normalize({})), kind.names))
   return data
 }
 
 /** Of a record that is there, what differs. */
 export function changedIn<Item>(kind: Kind<Item>, shown: object | undefined, input: Fields): Fields {
   const before = payloadOf(kind, { ...shown })
-  const after = payloadOf(kind, settled(kind, { ...shown, ...input }, { ...shown }))
+  const after = payloadOf(kind, settleNames({ ...shown, ...input }, { ...shown }, kind.names))
   const isChanged = ([name, value]: [string, unknown]) =>
     name !== 'id' && (!isEqual(value, before[name]) || (!shown && name in input))
   return Object.fromEntries(Object.entries(after).filter(isChanged))

@@ -1,7 +1,7 @@
 // What the stores have in common whose records are written only while the server can be had.
 import { type Ref, ref, shallowRef } from 'vue'
 import type { Envelope, Fields, Id, Names } from '#core/value'
-import { changedFields, createdId, fieldsOf, isOk, isRecord, layOver, rowsOf } from '#core/value'
+import { changedFields, createdId, fieldsOf, isOk, isRecord, rowsOf, settleNames } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 
 type Reply = Promise<Envelope | false>
@@ -82,7 +82,7 @@ export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
     return record
   }
   async function create(input: Fields) {
-    const reply = await kind.create(kind.payload(input))
+    const reply = await kind.create(kind.payload(settleNames(input, { ...kind.normalize({}) }, kind.names)))
     if (!isOk(reply)) return null
     const id = createdId(reply.data)
     return (await written(id)) ?? upsert(kind.normalize({ ...input, id }))
@@ -90,7 +90,7 @@ export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   async function update(input: Fields & { id: Id }) {
     const before = find(input.id) ?? (await fetchDetail(input.id))
     if (!before) return null
-    const after = layOver({ ...before }, input, kind.names)
+    const after = settleNames({ ...before, ...input }, { ...before }, kind.names)
     const changes = changedFields(kind.payload({ ...before }), kind.payload(after))
     const reply = await kind.update({ ...changes, id: input.id })
     return isOk(reply) ? written(input.id) : null
