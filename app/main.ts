@@ -1,5 +1,6 @@
 import '@/marlo/style/theme.css'
 import { createApp } from 'vue'
+import { showDisplay } from '@/marlo/service/display'
 import { signRequests } from '@/marlo/session/requests'
 import { setupStores } from '@/marlo/store/setup'
 import { keepForOffline } from '@/phone/installed'
@@ -9,6 +10,7 @@ import { pages } from './pages'
 
 const app = createApp(App)
 setupStores(app)
+showDisplay()
 signRequests()
 start(pages)
 app.mount('#app')

@@ -1,8 +1,8 @@
 import { otherCategory } from './accountCategory'
-import { addDays, type Day, toDateString, weekdayOf } from './date'
+import { addDays, type Day, toDateString } from './date'
 import { limitTexts, usualTexts } from './limits'
 import { roundYuan, sumYuan } from './money'
-import { dayTitle, type Month } from './month'
+import { dayTitle, type Month, weekdayTitle } from './month'
 import {
   cleaned,
   compareTexts,
@@ -156,5 +156,5 @@ export const entriesByDay = (entries: readonly AccountEntry[], today: Day) =>
 /** "今天", "昨天", "1月31日 周日" */
 export function dayHeading(day: Day, today: Day) {
   if (day === today) return '今天'
-  return day === addDays(today, -1) ? '昨天' : `${dayTitle(day)} 周${'一二三四五六日'[weekdayOf(day) - 1]}`
+  return day === addDays(today, -1) ? '昨天' : `${dayTitle(day)} ${weekdayTitle(day)}`
 }

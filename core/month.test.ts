@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addMonths, monthGrid, monthTitle, weekdaysFrom } from './month'
+import { addMonths, dateLanguage, longDayTitle, monthGrid, monthTitle, weekdaysFrom, weekdayTitle } from './month'
 
 test.each([
   ['2027-01', -1, '2026-12'],
@@ -27,4 +27,13 @@ test.each([
   )
 })
 
-test('a title without leading zeros', () => expect(monthTitle('2027-01')).toBe('2027年1月'))
+test.each([
+  ['zh-CN', '2027年1月', '2027年1月3日', '周日', '一'],
+  ['en-US', 'Jan 2027', 'Jan 3, 2027', 'Sun', 'Mo'],
+])('in %s a month is called "%s"', (language, month, day, weekday, monday) => {
+  const { read } = dateLanguage
+  dateLanguage.read = () => language
+  const named = [monthTitle('2027-01'), longDayTitle('2027-01-03'), weekdayTitle('2027-01-03'), weekdaysFrom(1)[0]]
+  dateLanguage.read = read
+  expect(named).toEqual([month, day, weekday, monday])
+})

@@ -17,26 +17,41 @@ export function addMonths(date: Month | Day, count: number): Month | Day {
   return last.toISOString().slice(0, date.length)
 }
 
+/** Days and months are named in the language that the app gives here. */
+export const dateLanguage = { read: () => 'zh-CN' }
+const isEnglish = () => dateLanguage.read() === 'en-US'
+const englishMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
+const englishWeekdays = 'Sun Mon Tue Wed Thu Fri Sat Sun'.split(' ')
+
 /** "2026年1月" */
 export function monthTitle(month: Month) {
-  const [year, number] = month.split('-').map(Number)
-  return `${year}年${number}月`
+  const [year, number = 0] = month.split('-').map(Number)
+  return isEnglish() ? `${englishMonths[number - 1]} ${year}` : `${year}年${number}月`
 }
 
 /** "1月31日" */
 export function dayTitle(day: Day) {
-  const [, month, date] = day.split('-').map(Number)
-  return `${month}月${date}日`
+  const [, month = 0, date] = day.split('-').map(Number)
+  return isEnglish() ? `${englishMonths[month - 1]} ${date}` : `${month}月${date}日`
 }
+/** "2026年1月31日" */
+export const longDayTitle = (day: Day) =>
+  isEnglish() ? `${dayTitle(day)}, ${day.slice(0, 4)}` : `${day.slice(0, 4)}年${dayTitle(day)}`
 
 /** "1月31日"; a day of another year than the present one says its year. */
 export const datedTitle = (day: Day, today: Day) =>
-  (day.slice(0, 4) === today.slice(0, 4) ? '' : `${day.slice(0, 4)}年`) + dayTitle(day)
+  day.slice(0, 4) === today.slice(0, 4) ? dayTitle(day) : longDayTitle(day)
 
 /** "1/31" */
 export const shortDate = (day: Day) => day.slice(5).split('-').map(Number).join('/')
 
-export const weekdaysFrom = (start: WeekStart) => [...'日一二三四五六日'].slice(start, start + 7)
+export const weekdaysFrom = (start: WeekStart) =>
+  (isEnglish() ? englishWeekdays.map(name => name.slice(0, 2)) : [...'日一二三四五六日']).slice(start, start + 7)
+/** "周日" */
+export const weekdayTitle = (day: Day) => {
+  const weekday = new Date(day).getUTCDay()
+  return isEnglish() ? englishWeekdays[weekday] : `周${weekdaysFrom(0)[weekday]}`
+}
 
 export interface MonthDay {
   day: Day

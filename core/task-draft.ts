@@ -1,7 +1,7 @@
 // What the schedule tab's sheet holds while a task is written, and the task that it becomes.
 import { type AgendaFilter, isScheduleTag, repeatNameOf, type ScheduleItem } from './agenda'
 import { addMinutes, type DateTime, type Day, minutesBetween, type Time, toDateTimeString } from './date'
-import { datedTitle } from './month'
+import { longDayTitle } from './month'
 import { ruleOf, workdays } from './repeat'
 import { type Task, taskRepeat } from './task'
 
@@ -154,12 +154,10 @@ export function taskOf(draft: TaskDraft, day: Day, before?: Task) {
   }
 }
 
-const longDay = (day: Day) => datedTitle(day, '')
-
 /** The time as the sheet's head tells it. */
 export function timeTagOf({ date, endDate, time, endTime, timeMode }: TaskDraft) {
-  const day = date && longDay(date)
-  if (timeMode === 'allday') return day && endDate && endDate !== date ? `${day}-${longDay(endDate)}` : day
+  const day = date && longDayTitle(date)
+  if (timeMode === 'allday') return day && endDate && endDate !== date ? `${day}-${longDayTitle(endDate)}` : day
   const times = timeMode === 'range' && time ? `${time}-${endTime || '结束'}` : time
   return [day, times].filter(Boolean).join(' ')
 }

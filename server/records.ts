@@ -89,6 +89,7 @@ export interface AnyRecords {
   prepare(db: Db): void
   tidy(db: Db, at: number): void
   find(owner: Owner, where?: Sql, how?: { order?: Sql; limit?: number }): Stored[]
+  create(owner: Owner, values: object): number
   get(owner: Owner, id: number): Stored
   update(owner: Owner, id: number, values: object): Stored
   remove(owner: Owner, id: number): true

@@ -14,7 +14,7 @@ async function open(start: typeof world.open) {
   const { useThemeStore } = await import('@/marlo/store/theme')
   const { useApps } = await import('@/pages/index/parts/apps/apps')
   const { useFigures } = await import('@/pages/index/parts/profile/figures')
-  const { usePerson } = await import('@/pages/index/parts/profile/person')
+  const { usePerson } = await import('@/marlo/page/person')
   const { useSettings } = await import('@/pages/index/parts/profile/settings')
   return {
     ...app,

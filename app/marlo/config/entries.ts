@@ -1,6 +1,6 @@
 // Where the app can be entered: its home tabs, and the features that the apps tab leads to. Any other address stands in
 // the page that opens it.
-import { getFeatureIcon } from './feature-icon'
+import { getFeatureIcon, pictureOf } from './feature-icon'
 
 export const homeTabRoute = '/pages/index/schedule'
 export const planningTabRoute = '/pages/index/planning'
@@ -89,7 +89,7 @@ export const appEntries: readonly AppEntry[] = [
     id: 'timetable',
     name: '课程表',
     emoji: '📅',
-    icon: getFeatureIcon('schedule'),
+    icon: pictureOf('schedule'),
     uniIcon: '',
     color: '#2563EB',
     gradient: '#EFF6FF',

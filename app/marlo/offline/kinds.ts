@@ -1,5 +1,5 @@
 // The kinds of records that are written offline-first. Each declares itself in its store (`offlineRecords`).
-import type { Change, DataType, Layer, Overlay } from '#core/change'
+import { type Change, DataType, type Layer, type Overlay } from '#core/change'
 import type { Envelope, Fields, Id } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
@@ -37,11 +37,14 @@ export interface Kind<Item> {
 /** The kind's calls, and its list, for those who work on all of them. */
 export interface KnownKind {
   calls: {
+    list(query: Fields, options: CallOptions): Reply
     create: (data: Fields, options: CallOptions) => Reply
     update: (data: Fields, options: CallOptions) => Reply
     delete: (id: Id, options: CallOptions) => Reply
   }
   read(): readonly object[]
+  /** Fetches it, or takes what the device holds; `false` when neither is to be had. */
+  open(): Promise<boolean>
   /** The record as it is shown, by any of its ids. */
   find(id: Id): ({ id: Id } & object) | undefined
   /** What the server is sent to make a record anew. */
@@ -65,4 +68,11 @@ export const hasStore = (dataType: DataType) => fileOf(dataType) in stores
 export async function kindOf(dataType: DataType) {
   if (!kinds.has(dataType)) (await stores[fileOf(dataType)]?.())?.default()
   return kinds.get(dataType)
+}
+
+/** Every kind that is written offline-first, whether somebody has used it or not. */
+export async function allKinds(): Promise<[DataType, KnownKind][]> {
+  const types = Object.values(DataType).filter(hasStore)
+  const started = await Promise.all(types.map(kindOf))
+  return types.flatMap((type, i) => (started[i] ? [[type, started[i]]] : []))
 }

@@ -211,6 +211,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const self: KnownKind = {
     calls,
     read: () => list.value,
+    open: async () => (await openList()) && isKnown,
     find,
     payload: record => kind.payload({ ...record }),
     refresh: () => startList('', query.value, { silent: true }),

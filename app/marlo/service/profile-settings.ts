@@ -16,7 +16,6 @@ import { SettingApi } from '@/marlo/api/tallora/setting'
 import type { CallOptions } from '@/marlo/request'
 import { lastUser } from '@/marlo/session/session'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
-import { useThemeStore } from '@/marlo/store/theme'
 import { storage } from '@/phone/storage'
 
 const copyKey = 'tallora-profile-settings-cache'
@@ -39,12 +38,11 @@ export function writeProfileSettings(patch: Partial<Record<keyof typeof defaults
   return settings
 }
 
-/** Takes over the server's record: lock and reminders are needed without a network, the theme colours the app. */
+/** Takes over of the server's record what is needed without a network: lock and reminders. */
 export function keepSetting(setting: Setting) {
   const reminderConfig = mergeReminderConfig(setting.reminderConfig, setting.notifyEnabled)
   const privacyConfig = mergePrivacyConfig(setting.privacyConfig, setting.privacyMode)
   writeProfileSettings({ reminderConfig, privacyConfig })
-  useThemeStore().setTheme(setting.theme || setting.themeCode)
   return { reminderConfig, privacyConfig }
 }
 

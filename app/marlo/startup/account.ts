@@ -2,6 +2,7 @@
 import { watch } from 'vue'
 import { userChanged } from '@/marlo/seams'
 import { fetchSetting, keepSetting } from '@/marlo/service/profile-settings'
+import { themeService } from '@/marlo/service/theme'
 import { signedInUser } from '@/marlo/session/session'
 import { useExperienceStore } from '@/marlo/store/experience'
 import { keepUser, useUserStore } from '@/marlo/store/user'
@@ -11,7 +12,9 @@ async function learn() {
   if (user === undefined) return
   void useExperienceStore().fetchFromServer()
   const setting = await fetchSetting()
-  if (setting && user === signedInUser()) keepSetting(setting)
+  if (!setting || user !== signedInUser()) return
+  keepSetting(setting)
+  void themeService.followTheme(setting.theme || setting.themeCode)
 }
 
 export default function followAccount() {

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { normalizeThemeId } from '#core/setting'
-import { lookUp } from '#core/value'
+import { fieldsOf, lookUp } from '#core/value'
 import { inkOn } from '@/marlo/style/ink'
 import { matchEdges, paint } from '@/phone/edges'
 import { getStorageSync, setStorageSync } from './storage'
@@ -31,6 +31,8 @@ export interface ThemePalette {
   navBorder: string
   shadow: string
   isDark: boolean
+  /** Its own green, amber and red, as variables of the style sheet. */
+  signals?: Readonly<Record<string, string>>
 }
 
 export const THEMES = {
@@ -198,8 +200,8 @@ export const THEMES = {
 } satisfies Record<string, ThemePalette>
 
 const themeKey = 'tallora_theme'
+const ownKey = 'tallora_theme_palette'
 const paletteOf = (id: unknown) => lookUp<ThemePalette>(THEMES, normalizeThemeId(id).toUpperCase())
-const getThemeById = (id: unknown) => paletteOf(id) ?? THEMES.LIGHT
 
 /** In the order of the picker. */
 const getThemeList = (): ThemePalette[] => {
@@ -221,6 +223,7 @@ function variablesOf({ primary, primaryDark, isDark, ...palette }: ThemePalette)
     '--color-text': palette.text,
     '--subtext': palette.subtext,
     '--shadow-s': palette.shadow,
+    ...palette.signals,
     /** How far signal colours lean towards the text, to be read on the card. */
     '--lean': isDark ? '45%' : '0%',
   }
@@ -228,12 +231,17 @@ function variablesOf({ primary, primaryDark, isDark, ...palette }: ThemePalette)
 
 export const useThemeStore = defineStore('theme', () => {
   const currentThemeId = ref('light')
+  /** The last one that was chosen of those that stand in no table, as it was made then. */
+  const ownPalette = shallowRef<ThemePalette>({ ...THEMES.LIGHT, ...fieldsOf(getStorageSync(ownKey)) })
+  const findTheme = (id: unknown) =>
+    paletteOf(id) ?? (ownPalette.value.id === normalizeThemeId(id) ? ownPalette.value : undefined)
+  const getThemeById = (id: unknown) => findTheme(id) ?? THEMES.LIGHT
   const currentTheme = computed(() => getThemeById(currentThemeId.value))
   const isDark = computed(() => currentTheme.value.isDark)
   const pageColors = computed(() => variablesOf(currentTheme.value))
 
   function loadFromStorage() {
-    currentThemeId.value = paletteOf(getStorageSync(themeKey))?.id ?? currentThemeId.value
+    currentThemeId.value = findTheme(getStorageSync(themeKey))?.id ?? currentThemeId.value
     applyThemeToDOM()
   }
   function saveToStorage() {
@@ -249,11 +257,17 @@ export const useThemeStore = defineStore('theme', () => {
   }
 
   function setTheme(id: unknown) {
-    const palette = paletteOf(id)
+    const palette = findTheme(id)
     if (!palette) return console.warn(`[Theme] 主题 ${id} 不存在`)
     currentThemeId.value = palette.id
     applyThemeToDOM()
     saveToStorage()
+  }
+  /** Chooses one that stands in no table: violet, or one that the user made. */
+  function setPalette(palette: ThemePalette) {
+    ownPalette.value = palette
+    setStorageSync(ownKey, palette)
+    setTheme(palette.id)
   }
   function nextTheme() {
     const ids = Object.values(THEMES).map(theme => theme.id)
@@ -268,6 +282,7 @@ export const useThemeStore = defineStore('theme', () => {
     isDark,
     pageColors,
     setTheme,
+    setPalette,
     applyThemeToDOM,
     loadFromStorage,
     saveToStorage,

@@ -1,8 +1,4 @@
-/** How light a colour is to the eye, from 0 to 1. */
-function lightOf(hex: string) {
-  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map(i => (Number.parseInt(hex.slice(i, i + 2), 16) / 255) ** 2.2)
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue
-}
+import { lightOf } from '#core/color'
 
 /**
  * How words stand out from a ground that a record brings, a colour or a gradient: dark ones on a light ground, white

@@ -1,3 +1,4 @@
+import { toCsv } from '#core/csv'
 import type { PeriodRecord } from '#core/period'
 import { saveFile } from '@/phone/files'
 
@@ -8,14 +9,8 @@ const columns: [string, (record: PeriodRecord) => string | number][] = [
   ['周期', record => record.cycle],
   ['备注', record => record.notes || record.remark],
 ]
-/** Spreadsheets take a text that begins like a formula for one. */
-const cell = (value: string | number) =>
-  `"${String(value || '-')
-    .replace(/^[=+@-](?=.)/, "'$&")
-    .replace(/"/g, '""')}"`
-
 /** All records as a table that any spreadsheet opens. */
 export function savePeriodRecords(records: readonly PeriodRecord[], today: string) {
-  const rows = [columns.map(([name]) => name), ...records.map(record => columns.map(([, read]) => read(record)))]
-  saveFile(`生理期记录-${today}.csv`, `\ufeff${rows.map(row => row.map(cell).join()).join('\r\n')}`)
+  const rows = records.map(record => columns.map(([, read]) => read(record) || '-'))
+  saveFile(`生理期记录-${today}.csv`, toCsv([columns.map(([name]) => name), ...rows]))
 }

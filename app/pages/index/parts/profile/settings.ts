@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import type { PrivacyConfig, Setting } from '#core/setting'
 import { isLockOn, mergePrivacyConfig, mergeReminderConfig } from '#core/setting'
+import { useChoice } from '@/marlo/page/choice'
 import {
   fetchSetting,
   keepSetting,
@@ -9,9 +10,9 @@ import {
   saveSetting,
   writeProfileSettings,
 } from '@/marlo/service/profile-settings'
+import { themeService } from '@/marlo/service/theme'
 import { useThemeStore } from '@/marlo/store/theme'
 import { toast } from '@/phone/feedback'
-import { useChoice } from './choice'
 import { newest } from './newest'
 
 /** The user's settings as the server has them; until it answers, those that the device keeps. */
@@ -34,6 +35,7 @@ export function useSettings() {
     const known = keepSetting(setting)
     reminder.value = known.reminderConfig
     privacy.value = known.privacyConfig
+    void themeService.followTheme(setting.theme || setting.themeCode)
   }
 
   async function save(change: (current: Setting) => Partial<Setting>) {

@@ -1,0 +1,38 @@
+// One theme holds for the whole app: the last one chosen, on whatever page or device. The theme store draws it.
+import { normalizeThemeId } from '#core/setting'
+import { themes } from '#core/theme'
+import { lookUp } from '#core/value'
+import { useThemeStore } from '@/marlo/store/theme'
+import { customThemeService } from './custom-theme'
+import { saveSetting } from './profile-settings'
+
+const builtIn = (id: string) => lookUp(useThemeStore().THEMES, id.toUpperCase())
+
+export const themeService = {
+  /** All that can be chosen, the user's own last. A theme has one name, wherever it is chosen. */
+  getAllThemes: () => [
+    ...Object.entries(themes).map(([id, { icon, name }]) => ({ id, icon, name: builtIn(id)?.nameCn ?? name })),
+    ...customThemeService.getCustomThemes(),
+  ],
+
+  /** Draws the app with it, on this device; `false` when nobody here knows it. */
+  switchTheme(id: string) {
+    const known = normalizeThemeId(id)
+    if (!builtIn(known)) return customThemeService.applyCustomTheme(known)
+    useThemeStore().setTheme(known)
+    return true
+  },
+
+  /** Draws it, and tells the user's other devices; `false` when they can't be told. */
+  async chooseTheme(id: string) {
+    return themeService.switchTheme(id) && saveSetting(() => ({ theme: id }))
+  },
+
+  /** Takes over what was chosen elsewhere. A theme that was made there is fetched first. */
+  async followTheme(id: string) {
+    const shown = useThemeStore().currentThemeId
+    if (normalizeThemeId(id) === shown || themeService.switchTheme(id)) return
+    const isLoaded = await customThemeService.loadCustomThemes()
+    if (isLoaded && useThemeStore().currentThemeId === shown) themeService.switchTheme(id)
+  },
+}

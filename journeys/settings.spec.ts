@@ -1,0 +1,96 @@
+// What someone made his own, and what he lost and got back.
+import type { Page } from '@playwright/test'
+import { themes } from '../core/theme'
+import { button, dialog, expect, seeToast, signIn, start, test, top, type } from './fixture'
+
+const answer = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
+const row = (page: Page, name: string) => top(page).getByRole('button', { name: new RegExp(`^${name}`) })
+
+test('ten deleted records come back from the backup, once, and a backup is never replaced by a worse one', async ({
+  page,
+  server,
+  context,
+}) => {
+  const { ask } = await signIn(page, server.address)
+  const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? ''))
+  const send = (method: string, path: string, data?: object) =>
+    page.request.fetch(`${server.address}/api/tallora/${path}`, {
+      method,
+      headers: { authorization: `Bearer ${token}` },
+      ...(data && { data }),
+    })
+  const titles = Array.from({ length: 10 }, (_, i) => `备忘${i}`)
+  for (const title of titles) await send('POST', 'memo/create', { title })
+  await send('POST', 'automation-rule/create', { name: '归档', trigger: 'task_completed', actions: '[]' })
+  await send('POST', 'custom-theme/create', { name: '秋天', colors: JSON.stringify(themes.warm.colors) })
+
+  await type(page, '/pages/user/setting')
+  await row(page, '备份数据').dblclick()
+  await seeToast(page, '备份已完成')
+  const made = await row(page, '备份数据').innerText()
+  expect(made).toContain('上次备份：20')
+
+  for (const { id } of await ask('memo/list')) await send('DELETE', `memo/delete?id=${id}`)
+  for (const { id } of (await ask('trash')).slice(5)) await send('DELETE', `trash/${id}`)
+  const own = ['automation-rule', 'custom-theme']
+  for (const kind of own)
+    for (const { id } of await ask(`${kind}/list`)) await send('DELETE', `${kind}/delete?id=${id}`)
+  await start(page, '/#/pages/user/setting')
+  for (let i = 0; i < 2; i++) {
+    await row(page, '恢复数据').click()
+    await answer(page, '恢复最近备份')
+    await seeToast(page, '恢复完成')
+    await expect(page.getByText('恢复完成')).toBeHidden()
+  }
+  const found: { title: string }[] = await ask('memo/list')
+  expect(found.map(({ title }) => title).sort()).toEqual(titles)
+  expect((await Promise.all(own.map(kind => ask(`${kind}/list`)))).flat().map(({ name }) => name)).toEqual([
+    '归档',
+    '秋天',
+  ])
+
+  await context.setOffline(true)
+  await row(page, '备份数据').click()
+  await seeToast(page, '连接不上服务器')
+  expect(await row(page, '备份数据').innerText()).toBe(made)
+})
+
+test('theme, type size and pictures are those chosen, after a restart too', async ({ page, server }) => {
+  await signIn(page, server.address)
+  const ground = () => page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--color-card'))
+  const textSize = () => page.evaluate(() => getComputedStyle(document.documentElement).fontSize)
+
+  await type(page, '/pages/user/setting')
+  await row(page, '字体大小').click()
+  await answer(page, '特大')
+  await row(page, '主题颜色').click()
+  await answer(page, '🎨 自定义主题')
+  await top(page).getByPlaceholder('输入主题名称').fill('秋天')
+  for (const part of ['卡片背景', '主文字'])
+    await top(page).getByRole('group', { name: part, exact: true }).getByRole('button', { name: '颜色8' }).click()
+  await button(page, '创建主题').dblclick()
+  await expect(page).toHaveURL(/user\/setting$/)
+  await row(page, '主题颜色').click()
+  await answer(page, '🎨 秋天')
+  await seeToast(page, '主题已应用')
+
+  await type(page, '/pages/user/icon-customization')
+  await button(page, '日程图标').click()
+  await button(page, '目标').click()
+
+  await start(page, '/#/pages/index/profile')
+  await expect(top(page)).toContainText('秋天')
+  expect([await ground(), await textSize()]).toEqual(['#111827', '20px'])
+  await type(page, '/pages/index/apps')
+  await expect(
+    button(page, /课程表/)
+      .locator('img')
+      .first(),
+  ).toHaveAttribute('src', /feature-goal/)
+
+  await type(page, '/pages/user/customization')
+  await button(page, '删除秋天').click()
+  await answer(page, '确定')
+  await expect(top(page)).toContainText('暂无自定义主题')
+  expect(await ground()).toBe('#ffffff')
+})
