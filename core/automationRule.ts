@@ -14,7 +14,7 @@ export interface AutomationTrigger {
 export interface ActionConfigField {
   key: string
   label: string
-  type: 'text' | 'textarea' | 'select' | 'number' | 'tags'
+  type: 'text' | 'textarea' | 'select' | 'number' | 'tags' | 'goal'
   required: boolean
   /** What a new action starts with. */
   default: unknown
@@ -78,7 +78,7 @@ export const automationActions: readonly AutomationAction[] = [
     description: '更新目标进度',
     category: 'goal',
     configSchema: [
-      { key: 'goalId', label: '目标ID', type: 'number', required: true, default: '' },
+      { key: 'goalId', label: '目标', type: 'goal', required: true, default: '' },
       { key: 'progress', label: '进度增量', type: 'number', required: true, default: 10 },
     ],
   },
@@ -149,10 +149,9 @@ export function parseRuleData(value?: unknown): AutomationRule {
 
 const jsonOf = (value: unknown) => (value ? JSON.stringify(value) : null)
 
-/** What a create or an update sends. */
+/** What a create sends; of a rule that is there already, what is given of it. */
 export function formatRuleData(rule: Draft<AutomationRule>) {
-  return {
-    ...idField(rule),
+  const whole = {
     name: textOf(rule.name),
     description: textOf(rule.description),
     trigger: textOf(rule.trigger),
@@ -162,4 +161,7 @@ export function formatRuleData(rule: Draft<AutomationRule>) {
     isEnabled: rule.isEnabled !== false,
     sortOrder: toNumber(rule.sortOrder),
   }
+  const id = idField(rule)
+  const given = Object.entries(whole).filter(([name]) => id.id === undefined || name in rule)
+  return { ...id, ...(Object.fromEntries(given) as Partial<typeof whole>) }
 }

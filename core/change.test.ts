@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Layer, layChanges, type QueuedChange } from './change'
+import { isEdit, type Layer, layChanges, type QueuedChange } from './change'
 import type { Fields } from './value'
 
 const server = [
@@ -47,3 +47,13 @@ test('refusals are shown, and a record that could not be deleted is there', () =
     { id: 2, title: '买菜', syncState: 'refused' },
   ])
 })
+
+const record = { title: '旧', status: 0, isPinned: false, subtasks: [{ title: '一', completed: false }] }
+test.each([
+  [false, { id: 5, status: 2 }],
+  [false, { isPinned: true, sortOrder: 3 }],
+  [false, { subtasks: [{ title: '一', completed: true }] }],
+  [false, { title: '旧' }],
+  [true, { subtasks: [{ title: '二', completed: false }] }],
+  [true, { status: 2, title: '新' }],
+])('an edit: %s, %o', (answer, changes) => expect(isEdit(record, changes)).toBe(answer))

@@ -90,6 +90,15 @@ export const verdict = {
   unread: 409,
 } as const
 
+/** A tick, a pin and a place in the list are no edits. */
+const ticks = new Set(['id', 'status', 'sortOrder'])
+const withoutTicks = (value: unknown) =>
+  JSON.stringify(value, (_, inner: unknown) => (typeof inner === 'boolean' ? undefined : inner))
+export const isEdit = (before: Fields, changes: Fields) =>
+  Object.entries(changes).some(
+    ([name, value]) => !ticks.has(name) && withoutTicks(value) !== withoutTicks(before[name]),
+  )
+
 /** The record that a change is about, as text. */
 export const recordOf = ({ tempId, data }: Change) => String(data.id ?? tempId ?? '')
 

@@ -136,6 +136,10 @@ export const checkInOn = ({ currentValue, checkinRecords }: Ticks, day: Day): Ti
     ? { currentValue, checkinRecords }
     : { currentValue: currentValue + 1, checkinRecords: [...checkinRecords, day].sort() }
 
+/** By the last check-in, not by one before it. */
+export const isJustReached = ({ currentValue, targetValue }: Pick<Goal, 'currentValue' | 'targetValue'>) =>
+  currentValue >= targetValue && currentValue - 1 < targetValue
+
 /** Days in a row up to today; 0 as long as today has no check-in. */
 export function checkInStreak(goal: Pick<Goal, 'checkinRecords'>, today: Day) {
   let days = 0

@@ -25,9 +25,12 @@ export function limitTexts<const Limits extends Record<string, Limit>>(kind: str
   return limits
 }
 
+/** The texts of a kind; none, as long as nobody has loaded its file. */
+export const textLimitsOf = (kind: string): Readonly<Record<string, Limit>> => kinds.get(kind) ?? {}
+
 /** What the user is told about a text that is too long; nothing when all fit. */
 export function tooLong(kind: string, data: Fields): string | undefined {
-  const limits = Object.entries(kinds.get(kind) ?? {})
+  const limits = Object.entries(textLimitsOf(kind))
   const over = limits.find(([field, { longest }]) => [...textOf(data[field])].length > longest)
   return over && `${over[1].name}最多 ${over[1].longest} 字`
 }

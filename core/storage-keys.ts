@@ -1,5 +1,8 @@
 // What the app keeps on the device, by key: which of it the user can clear, and how much room it takes.
 
+/** Earlier versions of what was edited: the first to go when the device is full. */
+export const VERSION_HISTORY_KEY = 'tallora_version_history_list'
+
 export const CLEARABLE_CACHE_KEYS: ReadonlySet<string> = new Set([
   'notification-store',
   'offline-queue-store',

@@ -6,6 +6,8 @@ import type { Owner } from './owner'
 export interface Trigger {
   type: string
   taskId: number
+  /** The record, where it wasn't a task. */
+  recordId: number
 }
 export const actions = new Map<string, (user: Owner, config: unknown, trigger: Trigger) => unknown>()
 

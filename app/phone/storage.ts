@@ -1,5 +1,5 @@
 // Device storage: synchronous, values keep their type, and what can be fetched again gives way to what can't.
-import { PROTECTED_STORAGE_KEYS } from '#core/storage-keys'
+import { PROTECTED_STORAGE_KEYS, VERSION_HISTORY_KEY } from '#core/storage-keys'
 
 function memory(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'> {
   const items = new Map<string, string>()
@@ -35,6 +35,11 @@ const largestCache = (except: string) =>
   keys()
     .filter(key => isCache(key) && key !== except)
     .sort((a, b) => lengthOf(b) - lengthOf(a))[0]
+/** What gives way to a value: first old versions, whoever's. These drive nothing else out. */
+const spareFor = (key: string) =>
+  key === VERSION_HISTORY_KEY
+    ? undefined
+    : (keys().find(other => other.endsWith(VERSION_HISTORY_KEY)) ?? largestCache(key))
 
 /** Calls `fn` when another window of the app has changed what the device keeps. */
 export const onStorageChange = (fn: () => unknown) => addEventListener('storage', fn)
@@ -58,9 +63,9 @@ export const storage = {
       try {
         return store.setItem(key, text)
       } catch (error) {
-        const cache = largestCache(key)
-        if (!cache) throw error
-        store.removeItem(cache)
+        const spare = spareFor(key)
+        if (!spare) throw error
+        store.removeItem(spare)
       }
     }
   },

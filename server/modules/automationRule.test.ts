@@ -80,6 +80,16 @@ test('a rule runs for its owner alone, and while it is enabled', async () => {
   expect((await run()).code).toBe(0)
 })
 
+test('a new memo gets the tags of its rule, another thing none', async () => {
+  const user = await person()
+  const { data: recordId } = await user<number>('POST /tallora/memo/create', { title: '灵感', tags: '家' })
+  const { ruleId } = await ruleOf(user, 'memo_created', addTag('新', '家'))
+  expect((await user('POST /tallora/automation-rule/trigger', { ruleId, recordId })).code).toBe(0)
+  expect((await user('GET /tallora/memo/list')).data).toMatchObject([{ tags: '家,新' }])
+  const { run } = await ruleOf(user, 'goal_achieved', addTag('新'))
+  expect((await run()).msg).toBe('它不能加标签')
+})
+
 test('a tag goes to what the user did, not to what another rule made of it', async () => {
   const user = await person()
   const [milk, letter] = [await task(user, '牛奶', '家'), await task(user, '写信')]

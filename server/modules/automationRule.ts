@@ -53,14 +53,14 @@ export default routes('/tallora/automation-rule', rules.crud, {
     run: ({ user, query }) => !!rules.update(user, query.id, { isEnabled: query.enabled }),
   },
   'POST /trigger': {
-    body: { ruleId: id, taskId: id },
+    body: { ruleId: id, taskId: id, recordId: id },
     /** Whoever made the rule gets what can be done of it; only when that is nothing, he is told why. */
-    prepare: async ({ user, body: { ruleId, taskId }, part }) => {
+    prepare: async ({ user, body: { ruleId, taskId, recordId }, part }) => {
       const { isEnabled, trigger, ...rule } = rules.get(user, ruleId)
       if (!isEnabled) refuse('规则已停用')
       const results: string[] = []
       for (const action of parseRuleData(rule).actions.slice(0, mostActions))
-        results.push(await attempt(user, action, { type: trigger, taskId }, part))
+        results.push(await attempt(user, action, { type: trigger, taskId, recordId }, part))
       if (!results.includes('')) refuse(results[0] ?? '规则里没有可以执行的动作')
       return () => {
         const { triggerCount } = rules.get(user, ruleId)

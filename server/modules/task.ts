@@ -1,12 +1,12 @@
 import { isTempId } from '#core/change'
 import { followTick } from '#core/repeat'
 import { taskRepeat, taskStatus, taskTexts } from '#core/task'
-import { type Fields, parseList } from '#core/value'
+import { type Fields, fieldsOf, parseList } from '#core/value'
 import { action, type Trigger } from '../actions'
 import { sql } from '../database'
 import { dateTime, day, flag, id, limited, list, oneOf, record, text, whole, within, words } from '../fields'
 import type { Owner } from '../owner'
-import { records } from '../records'
+import { kinds, records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 
@@ -102,7 +102,17 @@ function tasksBehind(user: Owner, { type, taskId }: Trigger) {
   return tasks.find(user, sql`completeTime = (SELECT max(completeTime) FROM task WHERE owner = ${user.id})`)
 }
 
+/** A new memo or diary entry gets the tags itself. */
+function tagOther(user: Owner, { type, recordId }: Trigger, tags: string) {
+  const kind = kinds.get(type.split('_')[0] ?? '')
+  const field = kind?.fields.tags
+  if (!kind || !field || !recordId) return refuse('它不能加标签')
+  const all = new Set([...parseList(fieldsOf(kind.get(user, recordId)).tags), ...parseList(tags)])
+  return kind.update(user, recordId, { tags: field.read([...all], user.zone) })
+}
+
 action('add_tag', { tags: plan.tags.required }, (user, { tags }, trigger) => {
+  if (!trigger.type.startsWith('task_')) return tagOther(user, trigger, tags)
   const found = tasksBehind(user, trigger).map(({ id }) => id)
   if (!found.length) refuse('还没有可以加标签的事项')
   return stepsOver(user, found, task => {

@@ -49,6 +49,8 @@ export interface KnownKind {
   find(id: Id): ({ id: Id } & object) | undefined
   /** What the server is sent to make a record anew. */
   payload(record: object): Fields
+  /** As the store's own: shown at once, and sent. */
+  update(input: { id: Id } & Fields): Promise<unknown>
   /** Fetches the list anew, quietly. */
   refresh(): Promise<unknown>
   /** The server took a change, at once or after it had waited. */

@@ -15,6 +15,7 @@ import { keepCopy } from './copies'
 import { changedIn, madeOf } from './drafts'
 import { type Kind, type KnownKind, kinds } from './kinds'
 import * as outbox from './outbox'
+import { keepVersion } from './versions'
 import { write } from './write'
 
 const isSame = (a: unknown, b: unknown) => String(a) === String(b)
@@ -181,6 +182,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     if (shown && !Object.keys(differing).length) return shown
     const data: Fields = { id, ...differing, ...kind.adds?.(differing, { ...shown }) }
     const made = isTempId(data.next) && !find(data.next) ? { tempId: data.next } : {}
+    if (shown) void keepVersion(dataType, shown, input)
     const outcome = await write({ dataType, operation: 'update', data, ...made, ...seenOf(shown) })
     if (outcome.state === 'saved' && made.tempId) void read(made.tempId, { silent: true })
     return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))
@@ -214,6 +216,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     open: async () => (await openList()) && isKnown,
     find,
     payload: record => kind.payload({ ...record }),
+    update: input => update(input as { id: Id } & Partial<Clean>),
     refresh: () => startList('', query.value, { silent: true }),
     saved: (change, id) => kind.saved?.(change, find(id) ?? clean({ ...change.data, id })),
   }

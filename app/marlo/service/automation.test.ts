@@ -26,8 +26,9 @@ function serve(list: Envelope | false, ...runs: (Envelope | false)[]) {
 beforeEach(() => userChanged.run())
 
 test('an event runs the enabled rules that wait for it, once the rules are loaded', async () => {
-  serve(envelope(0, { list: rules, total: 3 }), false, envelope(0))
+  serve(false)
   expect(await service.triggerTaskCreated(7)).toEqual({ success: true, triggered: 0, message: '自动化规则未初始化' })
+  serve(envelope(0, { list: rules, total: 3 }), false, envelope(0))
   expect((await service.loadRules()).map(({ actions }) => actions)).toEqual([[], [createTask], []])
   expect(service.getRuleSummary()).toEqual({ total: 3, enabled: 2, disabled: 1, totalTriggers: 3 })
   expect(await service.triggerTaskCompleted(7)).toMatchObject({ triggered: 0, message: '没有匹配的自动化规则' })
@@ -49,6 +50,15 @@ test.each<[string, Envelope | false]>([
   serve(reply)
   expect(await service.loadRules()).toHaveLength(3)
   expect(await service.triggerTaskCreated(7)).toMatchObject({ triggered: 2 })
+})
+
+test('what is done before the rules are there waits for them; the rules of whoever left are not taken', async () => {
+  serve(envelope(0, rules))
+  const early = [service.triggerTaskCreated(7), service.loadRules(), service.triggerTaskCreated(8)]
+  expect(await Promise.all(early)).toMatchObject([{ triggered: 2 }, rules.map(({ id }) => ({ id })), { triggered: 2 }])
+  const late = service.loadRules()
+  userChanged.run()
+  expect([await late, service.rulesLoaded]).toEqual([[], false])
 })
 
 test('a server without rules is asked once, until somebody else signs in', async () => {
@@ -76,6 +86,9 @@ test('a saved rule is among the loaded ones; a refused one says why', async () =
       isEnabled: true,
     },
   })
+  await service.saveRule({ id: 5, name: '新名' })
+  expect(vi.mocked(request).mock.calls.at(-2)?.[0]).toMatchObject({ data: { id: 5, name: '新名' } })
+  expect(vi.mocked(request).mock.calls.at(-2)?.[0].data).not.toHaveProperty('actions')
   serve(false, { ...envelope(400), msg: '规则名称最多 50 个字' }, false)
   expect(await service.saveRule({ ...rule, id: 5 })).toEqual({ success: false, error: '规则名称最多 50 个字' })
   expect(vi.mocked(request).mock.calls[0]?.[0]).toMatchObject({ method: 'PUT', data: { id: 5 } })

@@ -1,4 +1,5 @@
 // The user's automation rules. When something happens here that a rule waits for, the server carries out what it says.
+import { shallowReactive } from 'vue'
 import type { AutomationAction, AutomationRule, AutomationTrigger } from '#core/automationRule'
 import { automationActions, automationTriggers, formatRuleData, parseRuleData } from '#core/automationRule'
 import type { Draft, Envelope, Fields, Id } from '#core/value'
@@ -32,10 +33,10 @@ export class AutomationService {
   /** Both catalogues are empty until `init`. */
   availableTriggers: readonly AutomationTrigger[] = []
   availableActions: readonly AutomationAction[] = []
-  /** Nothing fires before. */
   rulesLoaded = false
   /** The server knows no rules; it isn't asked again in this run. */
   remoteUnsupported = false
+  private newestLoad?: Promise<AutomationRule[]> | undefined
 
   readonly parseRuleData = parseRuleData
   readonly formatRuleData = formatRuleData
@@ -59,15 +60,26 @@ export class AutomationService {
   }
 
   /** Where the server can't be had, the rules that were loaded before stay, and go on firing. */
-  async loadRules() {
-    if (this.remoteUnsupported) return this.rules
-    const reply = await api.list()
-    if (!reply || (reply.code !== 0 && reply.code !== 404)) return this.rules
-    this.remoteUnsupported = reply.code === 404
+  loadRules() {
+    if (this.remoteUnsupported) return Promise.resolve(this.rules)
+    const load: Promise<AutomationRule[]> = api.list({ silent: true }).then(reply => {
+      if (this.newestLoad !== load) return this.newestLoad ?? this.rules
+      this.newestLoad = undefined
+      if (reply && (reply.code === 0 || reply.code === 404)) this.take(reply)
+      return this.rules
+    })
+    this.newestLoad = load
+    return load
+  }
+  private take({ code, data }: Envelope) {
+    this.remoteUnsupported = code === 404
     if (this.remoteUnsupported) console.info('[Automation] 后端自动化规则功能暂未实现，使用本地规则')
-    this.rules = rowsOf(reply.data).map(parseRuleData)
+    this.rules = rowsOf(data).map(parseRuleData)
     this.rulesLoaded = true
-    return this.rules
+  }
+  /** For another user. */
+  reset() {
+    Object.assign(this, { rules: [], rulesLoaded: false, remoteUnsupported: false, newestLoad: undefined })
   }
 
   getRules() {
@@ -124,9 +136,11 @@ export class AutomationService {
     return outcomeOf(await api.trigger(call, options), '触发失败')
   }
 
-  /** Runs the rules that wait for this trigger. Of what set them off the server is told which task it was. */
-  async triggerByType(trigger: string, { taskId }: Fields = {}): Promise<TriggerResult> {
+  /** Runs the rules that wait for this trigger. Of what set them off the server is told which record it was. */
+  async triggerByType(trigger: string, { taskId, recordId }: Fields = {}): Promise<TriggerResult> {
     const nothing = (message: string) => ({ success: true, triggered: 0, message })
+    // who did it before the rules were there, or began without a network, has rules all the same
+    if (!this.rulesLoaded) await (this.newestLoad ?? this.loadRules())
     if (!this.rulesLoaded) return nothing('自动化规则未初始化')
     if (this.remoteUnsupported) return nothing('自动化规则功能未启用')
     const matching = this.getEnabledRules().filter(rule => rule.trigger === trigger)
@@ -134,9 +148,8 @@ export class AutomationService {
     if (!total) return nothing('没有匹配的自动化规则')
     // whoever ticks a task in a tunnel has done it all the same: he isn't held up, or told that the network is gone
     const options = { isUncovered: true, isKept: true }
-    const outcomes = await Promise.all(
-      matching.map(rule => this.triggerRule(rule.id, taskId ? { taskId } : {}, options)),
-    )
+    const about = { ...(taskId ? { taskId } : {}), ...(recordId ? { recordId } : {}) }
+    const outcomes = await Promise.all(matching.map(rule => this.triggerRule(rule.id, about, options)))
     const triggered = outcomes.filter(outcome => outcome.success).length
     // what the rules changed must be known here, or the next edit writes over it
     if (triggered) for (const kind of kinds.values()) void kind.refresh()
@@ -156,5 +169,6 @@ export class AutomationService {
   }
 }
 
-export const automationService = new AutomationService()
-userChanged.join(() => Object.assign(automationService, { rules: [], rulesLoaded: false, remoteUnsupported: false }))
+/** Pages follow it. */
+export const automationService = shallowReactive(new AutomationService())
+userChanged.join(() => automationService.reset())

@@ -1,5 +1,6 @@
 // One backup on the device: all lists, the profile, the settings and what the user made himself, as the server has them.
 import type { DataType } from '#core/change'
+import { parseLayoutConfig } from '#core/dashboardLayout'
 import { type Envelope, type Fields, fieldsOf, isOk, isRecord, listOf, rowsOf, textOf } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
 import { BackupApi } from '@/marlo/api/tallora/backup'
@@ -10,6 +11,7 @@ import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { useUserStore } from '@/marlo/store/user'
 import { automationService } from './automation'
 import { customThemeService } from './custom-theme'
+import { dashboardLayoutService } from './dashboard-layout'
 import { setDisplay } from './display'
 import { listNames } from './export'
 import { queueManager } from './offline-queue-manager'
@@ -48,11 +50,12 @@ export const backupTime = () => textOf(fieldsOf(backup().meta).backupTime)
 export async function makeBackup(version: string) {
   await sendWaiting()
   const kinds = await allKinds()
-  const [user, setting, rules, themes, ...lists] = await Promise.all([
+  const [user, setting, rules, themes, layout, ...lists] = await Promise.all([
     useUserStore().getInfo(),
     fetchSetting(),
     told(CustomizationApi.automationRule.list(options)),
     told(CustomizationApi.customTheme.list(options)),
+    taken(CustomizationApi.dashboardLayout.get(options)),
     ...kinds.map(([, kind]) => told(kind.calls.list({}, options))),
   ])
   if (!user || !setting) return fail(unreachable)
@@ -62,7 +65,11 @@ export async function makeBackup(version: string) {
     profile: { avatar: user.avatar, nickname: user.nickname },
     setting: { theme, syncEnabled, reminderConfig, homeWidgets },
     data: Object.fromEntries(kinds.map(([type], i) => [listNames.get(type) ?? type, lists[i]])),
-    customizations: { customThemes: themes, automationRules: rules },
+    customizations: {
+      customThemes: themes,
+      dashboardLayout: layout && parseLayoutConfig(layout),
+      automationRules: rules,
+    },
   }
   try {
     setStorageSync(slot, record)
@@ -113,11 +120,15 @@ export async function restoreBackup() {
   if (Object.keys(patch).length) await taken(UserApi.updateUser(patch, options))
   await useUserStore().getInfo()
 
-  const { customThemes, automationRules } = fieldsOf(customizations)
+  const { customThemes, dashboardLayout, automationRules } = fieldsOf(customizations)
   // one that is still there stays as it is
   for (const theme of listOf(customThemes).map(fieldsOf).reverse())
     await taken(CustomizationApi.customTheme.create(theme, options))
   await customThemeService.loadCustomThemes()
+  if (isRecord(dashboardLayout)) {
+    const { success } = await dashboardLayoutService.saveLayout(parseLayoutConfig(dashboardLayout))
+    if (!success) fail(unreachable)
+  }
   await restoreList('automationRule', listOf(automationRules), told(CustomizationApi.automationRule.list(options)))
   await automationService.loadRules()
   await restoreSetting(fieldsOf(setting))

@@ -6,6 +6,7 @@ import { type Id, isOk } from '#core/value'
 import { DiaryApi } from '@/marlo/api/tallora/diary'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
+import { automationService } from '@/marlo/service/automation'
 
 type MoodStats = Awaited<ReturnType<typeof DiaryApi.getMoodStats>>['data']
 
@@ -22,6 +23,9 @@ export const useDiaryStore = defineStore('diary', () => {
     payload: buildDiaryPayload,
     normalize: normalizeDiary,
     tempPrefix: 'temp_diary_',
+    saved({ operation }, { id }) {
+      if (operation === 'create') void automationService.triggerByType('diary_created', { recordId: id })
+    },
     names: [
       ['diaryDate', 'date'],
       ['weather', 'weatherCode'],

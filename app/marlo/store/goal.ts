@@ -1,10 +1,19 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { toDateString } from '#core/date'
-import { buildGoalPayload, checkInOn, type Goal, goalStatus, normalizeGoal, withoutCheckIns } from '#core/goal'
+import {
+  buildGoalPayload,
+  checkInOn,
+  type Goal,
+  goalStatus,
+  isJustReached,
+  normalizeGoal,
+  withoutCheckIns,
+} from '#core/goal'
 import { type Id, isOk, isRecord, percentOf } from '#core/value'
 import { GoalApi } from '@/marlo/api/tallora/goal'
 import { offlineRecords } from '@/marlo/offline/records'
+import { automationService } from '@/marlo/service/automation'
 
 export const useGoalStore = defineStore('goal', () => {
   const goals = offlineRecords<Goal>({
@@ -16,8 +25,10 @@ export const useGoalStore = defineStore('goal', () => {
       async update(data, options) {
         if (!data.checkIn) return GoalApi.updateGoal(data, options)
         const reply = await GoalApi.checkIn(data.id, data.remark, options)
-        // it may have reached its target by this
-        if (isOk(reply) && isRecord(reply.data)) goals.learn(reply.data)
+        if (!isOk(reply) || !isRecord(reply.data)) return reply
+        goals.learn(reply.data)
+        const goal = normalizeGoal(reply.data)
+        if (isJustReached(goal)) void automationService.triggerByType('goal_achieved', { recordId: goal.id })
         return reply
       },
       delete: GoalApi.deleteGoal,

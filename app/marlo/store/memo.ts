@@ -4,6 +4,7 @@ import { buildMemoPayload, type Memo, normalizeMemo, searchMemos, sortMemos } fr
 import type { Id } from '#core/value'
 import { MemoApi } from '@/marlo/api/tallora/memo'
 import { offlineRecords } from '@/marlo/offline/records'
+import { automationService } from '@/marlo/service/automation'
 
 export const useMemoStore = defineStore('memo', () => {
   const memos = offlineRecords<Memo>({
@@ -17,6 +18,9 @@ export const useMemoStore = defineStore('memo', () => {
     },
     payload: buildMemoPayload,
     normalize: normalizeMemo,
+    saved({ operation }, { id }) {
+      if (operation === 'create') void automationService.triggerByType('memo_created', { recordId: id })
+    },
   })
   const memoList = memos.list
 

@@ -1,0 +1,70 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { groupTrash, normalizeTrashItem, type TrashItem, trashType } from '#core/trash'
+import type { Envelope, Id } from '#core/value'
+import { isOk, rowsOf } from '#core/value'
+import { TrashApi } from '@/marlo/api/tallora/trash'
+import { countDone } from '@/marlo/helper/batch'
+import { kinds } from '@/marlo/offline/kinds'
+
+export const useTrashStore = defineStore('trash', () => {
+  const trashItems = shallowRef<TrashItem[]>([])
+  const selectedItems = ref<Id[]>([])
+  const itemsByType = computed(() => groupTrash(trashItems.value))
+
+  function toggleItemSelection(id: Id) {
+    const others = selectedItems.value.filter(other => other !== id)
+    selectedItems.value = others.length < selectedItems.value.length ? others : [...others, id]
+  }
+  /** What is listed no more can't be selected either. */
+  function list(items: TrashItem[]) {
+    trashItems.value = items
+    selectedItems.value = selectedItems.value.filter(id => items.some(item => item.id === id))
+  }
+  const drop = (ids: readonly Id[]) => list(trashItems.value.filter(({ id }) => !ids.includes(id)))
+
+  /** Rises with each load and each change: an answer to an older question is old itself. */
+  let turns = 0
+  async function fetchTrash() {
+    const turn = ++turns
+    const reply = await TrashApi.getTrashList(undefined, { isUncovered: trashItems.value.length > 0 })
+    if (turn !== turns) return true
+    if (isOk(reply)) list(rowsOf(reply.data).map(normalizeTrashItem))
+    return isOk(reply)
+  }
+  async function taken(ids: readonly Id[], reply: Promise<Envelope | false>) {
+    const isTaken = isOk(await reply)
+    if (!isTaken) return false
+    turns++
+    drop(ids)
+    return true
+  }
+
+  /** Answers how many came back; these are no longer listed, whatever became of the others. */
+  async function batchRestore(ids: readonly Id[]) {
+    const chosen = trashItems.value.filter(({ id }) => ids.includes(id))
+    const count = await countDone(chosen, ({ id }) => taken([id], TrashApi.restoreFromTrash(id)))
+    const types = new Set(chosen.map(({ dataType }) => trashType(dataType).kind))
+    for (const type of types) if (type) void kinds.get(type)?.refresh() // their lists show them at once
+    return count
+  }
+  const batchPermanentlyDelete = (ids: readonly Id[]) => taken(ids, TrashApi.batchPermanentlyDelete([...ids]))
+  async function cleanupExpired() {
+    return isOk(await TrashApi.cleanupExpired()) && fetchTrash()
+  }
+
+  return {
+    trashItems,
+    selectedItems,
+    itemsByType,
+    toggleItemSelection,
+    fetchTrash,
+    restoreItem: async (id: Id) => (await batchRestore([id])) > 0,
+    batchRestore,
+    permanentlyDelete: (id: Id) => taken([id], TrashApi.permanentlyDelete(id)),
+    batchPermanentlyDelete,
+    cleanupExpired,
+  }
+})
+
+export default useTrashStore

@@ -1,0 +1,64 @@
+import { defineStore } from 'pinia'
+import { shallowRef } from 'vue'
+import { syncedKinds } from '#core/change'
+import { VERSION_HISTORY_KEY } from '#core/storage-keys'
+import { type Fields, fieldsOf, type Id, listOf } from '#core/value'
+import { type VersionRecord, versionTexts, withVersion } from '#core/versionHistory'
+import { newId } from '@/marlo/helper/ids'
+import { getDeviceId } from '@/marlo/offline/device-id'
+import { kindOf, kinds } from '@/marlo/offline/kinds'
+import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+
+/** In characters: the device has room for other things, too. */
+const room = 1_000_000
+
+interface Snapshot {
+  dataType: string
+  dataId: Id
+  reason: string
+  data: Fields
+}
+
+/** Earlier versions of records. They are kept on the device alone. */
+export const useVersionHistoryStore = defineStore('version-history', () => {
+  const versionHistoryList = shallowRef<readonly VersionRecord[]>([])
+  /** As the device has it: another window of the app may have added to it. */
+  function restoreFromStorage() {
+    versionHistoryList.value = listOf(getStorageSync(VERSION_HISTORY_KEY)) as VersionRecord[]
+  }
+  restoreFromStorage()
+
+  function createSnapshot({ dataType, dataId, reason, data }: Snapshot) {
+    restoreFromStorage()
+    const about = { dataType, dataId, snapshotData: data, snapshotReason: reason, deviceId: getDeviceId() }
+    const createdAt = new Date().toISOString()
+    let list = withVersion(versionHistoryList.value, { id: newId('version_'), createdAt, ...about })
+    while (JSON.stringify(list).length > room) list = list.slice(0, Math.floor(list.length * 0.8))
+    setStorageSync(VERSION_HISTORY_KEY, list)
+    versionHistoryList.value = list
+  }
+
+  /** All of a type, or of one record; it may have had a temporary id at first. */
+  function findVersions(dataType: string, dataId?: Id) {
+    const type = syncedKinds[dataType]
+    const record = fieldsOf(dataId !== undefined && type && kinds.get(type)?.find(dataId))
+    const ids = new Set([dataId, record.id, record.tempId].map(String))
+    return versionHistoryList.value.filter(
+      each => (!dataType || each.dataType === dataType) && (dataId === undefined || ids.has(String(each.dataId))),
+    )
+  }
+
+  /** Puts the version's texts back into its record; what stood there becomes a version itself. */
+  async function restoreVersion(version: VersionRecord) {
+    const type = syncedKinds[version.dataType]
+    const kind = type && (await kindOf(type))
+    if (!kind) return false
+    if (!kind.find(version.dataId)) await kind.refresh()
+    const texts = versionTexts(version).map(({ field, value }) => [field, value])
+    return Boolean(await kind.update({ ...Object.fromEntries(texts), id: version.dataId }))
+  }
+
+  return { versionHistoryList, restoreFromStorage, createSnapshot, findVersions, restoreVersion }
+})
+
+export default useVersionHistoryStore

@@ -1,0 +1,89 @@
+// Earlier versions of records, as they were before an edit.
+import { syncedKinds } from './change'
+import { type Day, dayInWords, toDate, toDateString, toTimeString, weekdayOf } from './date'
+import { textLimitsOf } from './limits'
+import { type Fields, type Id, lookUp, parseList, textOf } from './value'
+
+/** Versions are kept for so many days, and so many of a record. */
+const limits = { days: 30, most: 100 }
+
+const typeNames: Readonly<Record<string, string>> = {
+  tasks: '待办事项',
+  memos: '备忘录',
+  countdowns: '纪念日',
+  goals: '目标',
+  diaries: '日记',
+  schedules: '课程表',
+  accounts: '记账',
+  periods: '生理期',
+}
+export const VERSIONED_DATA_TYPES = Object.keys(typeNames)
+const reasonNames: Readonly<Record<string, string>> = {
+  manual: '手动创建',
+  before_sync: '同步前',
+  before_delete: '删除前',
+  before_edit: '编辑前',
+  auto: '自动创建',
+  conflict: '冲突解决',
+}
+export const versionTypeName = (type: string) => lookUp(typeNames, type) ?? type
+export const versionReasonName = (reason: string) => lookUp(reasonNames, reason) ?? reason
+
+export interface VersionRecord {
+  id: string
+  /** One of `VERSIONED_DATA_TYPES`. */
+  dataType: string
+  dataId: Id
+  /** Counts the versions of its record. */
+  version: number
+  snapshotData: Fields
+  /** ISO text. */
+  createdAt: string
+  snapshotReason: string
+  deviceId: string
+}
+
+const isOfOne = (a: VersionRecord, b: Pick<VersionRecord, 'dataType' | 'dataId'>) =>
+  a.dataType === b.dataType && String(a.dataId) === String(b.dataId)
+
+/** A new version goes before the others, the newest first; those whose time is over leave. */
+export function withVersion(
+  list: readonly VersionRecord[],
+  added: Omit<VersionRecord, 'version'>,
+  { days, most } = limits,
+): VersionRecord[] {
+  const oldest = toDate(added.createdAt)
+  oldest.setDate(oldest.getDate() - days)
+  const before = list.filter(each => isOfOne(each, added))
+  const crowded = new Set(before.slice(most - 1))
+  const kept = list.filter(each => !crowded.has(each) && Date.parse(each.createdAt) > oldest.getTime())
+  return [{ ...added, version: (before[0]?.version ?? 0) + 1 }, ...kept]
+}
+
+/** The texts of the record, field by field. */
+export function versionTexts({ dataType, snapshotData }: VersionRecord) {
+  return Object.entries(textLimitsOf(syncedKinds[dataType] ?? ''))
+    .filter(([field]) => field !== 'categoryName') // which follows from an id
+    .map(([field, { name }]) => {
+      const value = snapshotData[field]
+      return { field, name, value, text: Array.isArray(value) ? parseList(value).join('、') : textOf(value) }
+    })
+}
+
+/** What there is to read in it, without a title that is only the beginning of the text. */
+export function versionWords(version: VersionRecord) {
+  const texts = versionTexts(version).filter(({ text }) => text)
+  return texts.filter(({ text }, i) => !texts.slice(i + 1).some(later => later.text.startsWith(text)))
+}
+
+const weekdays = ['一', '二', '三', '四', '五', '六', '日']
+/** "昨天 21:30", "星期五 08:00", "2027-01-31 12:00". */
+export function versionTime(createdAt: string, today: Day) {
+  const at = toDate(createdAt)
+  const day = toDateString(at)
+  const far = (days: number) => {
+    if (Math.abs(days) < 2) return
+    return days > -7 ? `星期${weekdays[weekdayOf(day) - 1]}` : day
+  }
+  return day && `${dayInWords(day, today, far)} ${toTimeString(at)}`
+}
