@@ -8,9 +8,11 @@ import { fieldsOf, textOf } from './value'
 export const accountSummary = (mobile: string) =>
   mobile.length < 7 ? '待绑定手机号与登录密码' : `手机号 ${maskMobile(mobile)}`
 
-const leads: Record<number, string> = { 5: '5分钟前', 10: '10分钟前', 30: '30分钟前', 60: '1小时前' }
+/** By minutes. */
+export const reminderLeads: Record<number, string> = { 5: '5分钟前', 10: '10分钟前', 30: '30分钟前', 60: '1小时前' }
+export const reminderLead = (minutes: number) => reminderLeads[minutes] ?? '10分钟前'
 export const reminderSummary = ({ globalEnabled, reminderAdvance }: ReminderConfig) =>
-  globalEnabled ? `已开启 · ${leads[reminderAdvance] ?? leads[10]}` : '已关闭'
+  globalEnabled ? `已开启 · ${reminderLead(reminderAdvance)}` : '已关闭'
 
 /** How long the app stays open without its passcode, in seconds. */
 export const autoLockTimes = [

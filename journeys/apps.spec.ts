@@ -18,7 +18,10 @@ test('an app that was moved and one that was hidden stay so after a restart', as
     - button "生理期"
     - button "课程表"
     - button "习惯打卡"
-    - button "已隐藏 备忘录" [disabled]`
+    - button "预算"
+    - button "目标"
+    - button "已隐藏 备忘录" [disabled]
+    - button "即将上线 旅行" [disabled]`
   await expect(top(page)).toMatchAriaSnapshot(arranged)
   await page.reload()
   await expect(top(page)).toMatchAriaSnapshot(arranged)
@@ -43,4 +46,21 @@ test('a card tells what its app holds, folds, and opens the app', async ({ page,
   await expect(card).toBeVisible()
   await button(page, '备忘录').last().click()
   await expect(card).toBeHidden()
+})
+
+test('the records hub, below all cards, tells of the month what bookkeeping tells', async ({ page, server }) => {
+  const { make } = await signIn(page, server.address)
+  const daysAgo = (days: number) =>
+    new Date(Date.now() - days * 86_400_000).toLocaleDateString('sv-SE', { timeZone: 'Asia/Shanghai' })
+  for (const entry of [
+    { accountDate: daysAgo(0), type: 2, amount: 1000.1 },
+    { accountDate: daysAgo(0), type: 1, amount: 35.65 },
+    { accountDate: daysAgo(40), type: 1, amount: 500 },
+  ])
+    await make('account', entry)
+  await page.goto('/#/pages/index/apps')
+  await button(page, '记录中心').click()
+  await expect(top(page).getByText('+964.45')).toBeVisible()
+  await button(page, /^记账/).click()
+  await expect(top(page).getByText('¥964.45')).toBeVisible()
 })

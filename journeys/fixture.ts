@@ -75,7 +75,7 @@ export const keep = (page: Page, values: Record<string, unknown>) =>
 export const installed = (page: Page) => page.evaluate(async () => void (await navigator.serviceWorker.ready))
 
 let people = 0
-/** Someone new, signed in on his first tab; `ask` tells what the server holds of him, `set` changes his settings there. */
+/** Someone new, signed in on his first tab; `ask` tells what the server holds of him, `set` and `make` change it there. */
 export async function signIn(page: Page, address: string) {
   const mobile = String(13_800_000_000 + people++)
   const reply = await page.request.post(`${address}/api/member/auth/register`, { data: { mobile, password: '1234' } })
@@ -91,7 +91,9 @@ export async function signIn(page: Page, address: string) {
     return (await reply.json()).data
   }
   const set = (data: object) => page.request.put(`${address}/api/tallora/setting/update`, { headers, data })
-  return { mobile, userId: Number(userId), ask, set }
+  const make = (kind: string, data: object) =>
+    page.request.post(`${address}/api/tallora/${kind}/create`, { headers, data })
+  return { mobile, userId: Number(userId), ask, set, make }
 }
 
 /** Toasts go by faster than a busy machine asks again: here the page itself looks at every frame. */

@@ -26,6 +26,12 @@ interface Toast {
   icon: 'success' | 'none'
   mask: boolean
 }
+/** Told by the app itself: `id` is for whoever hears of a tap. */
+export interface Notice {
+  id: string
+  title: string
+  text: string
+}
 interface Layers {
   toast: Toast | undefined
   loading: { title: string; mask: boolean } | undefined
@@ -35,6 +41,7 @@ interface Layers {
   isVeiled: boolean
   /** The first one is on screen, the others wait. */
   questions: Question[]
+  notice: Notice | undefined
   /** Closes what covers the whole window, when there is something. */
   cover: (() => void) | undefined
 }
@@ -44,6 +51,7 @@ export const layers = shallowReactive<Layers>({
   isOpening: false,
   isVeiled: false,
   questions: [],
+  notice: undefined,
   cover: undefined,
 })
 
@@ -96,6 +104,7 @@ export const actionSheet = (items: readonly string[], { title = '' }: { title?: 
 export function setAside() {
   const aside = layers.questions
   layers.questions = []
+  layers.notice = undefined
   layers.cover?.()
   return () => {
     layers.questions = [...aside, ...layers.questions]

@@ -1,6 +1,8 @@
 import { countdownTexts } from '#core/countdown'
+import { anniversaryReminders, anniversaryTime, daysAt } from '#core/reminder'
 import { day, flag, limited, text, whole } from '../fields'
 import { records } from '../records'
+import { reminds } from '../reminders'
 import { routes } from '../routes'
 
 const { title, description } = countdownTexts
@@ -18,6 +20,10 @@ const countdowns = records(
     sortOrder: whole,
   },
   { trash: 3 },
+)
+
+reminds('ANNIVERSARY', (user, span) =>
+  daysAt(anniversaryTime, span).flatMap(day => anniversaryReminders(countdowns.find(user), day)),
 )
 
 export default routes('/tallora/countdown', countdowns.crud)

@@ -1,7 +1,10 @@
+import { addDays } from '#core/date'
 import { diaryTexts, diaryTime } from '#core/diary'
+import { daysAt } from '#core/reminder'
 import { sql } from '../database'
 import { day, limited, list, number, record, text, whole, words } from '../fields'
 import { records } from '../records'
+import { reminds } from '../reminders'
 import { routes } from '../routes'
 
 const { title, content, tags } = diaryTexts
@@ -36,6 +39,14 @@ const diaries = records(
       return { diaryDate: written, createTime: diaryTime(written, createTime) }
     },
   },
+)
+
+/** For those who wrote in the week before, on a day without an entry. */
+reminds('DIARY', (user, span) =>
+  daysAt('21:00', span)
+    .filter(day => !diaries.first(user, { diaryDate: day }))
+    .filter(day => diaries.first(user, sql`diaryDate >= ${addDays(day, -7)} AND diaryDate < ${day}`))
+    .map(day => ({ at: `${day}T21:00:00`, title: '今天还没有写日记', content: '记录今天的心情和瞬间' })),
 )
 
 export default routes('/tallora/diary', diaries.crud)

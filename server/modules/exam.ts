@@ -1,7 +1,9 @@
 import { examStatus, examTexts } from '#core/exam'
+import { examReminders } from '#core/reminder'
 import { sql } from '../database'
 import { day, flag, id, limited, number, oneOf, time, whole } from '../fields'
 import { records } from '../records'
+import { reminds } from '../reminders'
 import { routes } from '../routes'
 import { courses } from './schedule'
 
@@ -28,6 +30,8 @@ const exams = records('exam', {
 })
 
 const nearestFirst = { order: sql`examDate, examTime, id` }
+
+reminds('EXAM', user => examReminders(exams.find(user, { hasReminder: true, status: examStatus.open })))
 
 export default routes('/tallora/exam', exams.crud, {
   'GET /upcoming': { run: ({ user }) => exams.each(user, sql`examDate >= ${user.today}`, nearestFirst) },

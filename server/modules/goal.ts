@@ -1,9 +1,11 @@
 import { verdict } from '#core/change'
 import { checkInOn, goalStatus, goalTexts, isCheckedIn } from '#core/goal'
 import { action } from '../actions'
-import { day, id, limited, list, number, oneOf, text, whole } from '../fields'
+import { sql } from '../database'
+import { dateTime, day, id, limited, list, number, oneOf, text, whole } from '../fields'
 import { records } from '../records'
 import { refuse } from '../refusal'
+import { heardAt, reminds } from '../reminders'
 import { routes } from '../routes'
 
 const { title, description } = goalTexts
@@ -25,11 +27,17 @@ const goals = records(
     color: text(20).named('颜色'),
     icon: text(50).or('target'),
     sortOrder: whole,
+    /** When it last was. */
+    reachedTime: dateTime.locked,
   },
   {
     trash: 4,
-    derive: (_user, { targetValue, currentValue }) =>
-      targetValue > 0 ? { status: currentValue < targetValue ? goalStatus.active : goalStatus.completed } : {},
+    derive(user, { targetValue, currentValue, status: given }, before) {
+      const reached = currentValue < targetValue ? goalStatus.active : goalStatus.completed
+      const status = targetValue > 0 ? reached : given
+      const isReached = status === goalStatus.completed && before?.status === goalStatus.active
+      return { status, ...(isReached && { reachedTime: heardAt(user) }) }
+    },
   },
 )
 
@@ -38,6 +46,15 @@ action('update_goal', { goalId: id, progress: number.required.named('进度增�
   const most = targetValue > 0 ? Math.max(targetValue, currentValue) : Infinity
   goals.update(user, goalId, { currentValue: Math.min(most, Math.max(0, currentValue + progress)) })
 })
+
+reminds('GOAL', (user, { after }) =>
+  goals.find(user, sql`reachedTime >= ${after}`).map(({ id, title, reachedTime, currentValue, unit }) => ({
+    id,
+    at: reachedTime ?? '',
+    title,
+    content: `目标达成，共 ${currentValue} ${unit}`,
+  })),
+)
 
 export default routes('/tallora/goal', goals.crud, {
   'POST /checkin': {

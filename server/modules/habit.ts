@@ -1,10 +1,12 @@
 import type { Day } from '#core/date'
 import { checkInFigures, habitReminder, habitTexts } from '#core/habit'
 import { habitDashboard } from '#core/habit-dashboard'
+import { dueWithin, habitReminders } from '#core/reminder'
 import { sql } from '../database'
 import { day, flag, id, limited, oneOf, text, time, whole, within } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
+import { reminds } from '../reminders'
 import { routes } from '../routes'
 
 const { title, description } = habitTexts
@@ -38,6 +40,13 @@ const checkIns = records('habitCheckIn', {
   remark: text(500).named('备注'),
   mood: within(1, 7).or(null).named('心情'),
 })
+
+/** Unless it is ticked already. */
+reminds('HABIT', (user, span) =>
+  dueWithin(habitReminders(habits.find(user, { status: 'active', reminderEnabled: true }), user.today), span).filter(
+    ({ id }) => !checkIns.first(user, { habitId: Number(id), day: user.today }),
+  ),
+)
 
 /** All days on which a habit was kept, the first one first. */
 const daysOf = (user: Owner, habitId: number) =>

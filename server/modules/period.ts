@@ -2,11 +2,15 @@ import { addDays } from '#core/date'
 import { addMonths, monthOf } from '#core/month'
 import { normalizePeriod, periodTexts } from '#core/period'
 import { predictPeriod } from '#core/period-cycle'
+import { normalizePeriodSettings } from '#core/period-settings'
 import { moodPatterns, periodTrends, summarizePeriods, symptomPatterns } from '#core/period-summary'
+import { daysAt, periodReminders } from '#core/reminder'
+import { fieldsOf } from '#core/value'
 import { sql } from '../database'
 import { day, limited, text, whole, within } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
+import { reminds } from '../reminders'
 import { routes } from '../routes'
 
 const { remark, notes } = periodTexts
@@ -29,6 +33,12 @@ const periods = records(
 )
 
 const recorded = (user: Owner) => periods.find(user).map(normalizePeriod)
+
+reminds('PERIOD', (user, span, config) => {
+  const chosen = normalizePeriodSettings(fieldsOf(config).periodReminders)
+  const prediction = daysAt(chosen.reminderTime, span).length ? predictPeriod(recorded(user)) : null
+  return prediction ? periodReminders(prediction, chosen) : []
+})
 
 const month = { year: within(1900, 2100).named('年份').required, month: within(1, 12).named('月份').required }
 const summary = {

@@ -1,6 +1,8 @@
 import { courseTexts } from '#core/course'
+import { lessonReminders } from '#core/reminder'
 import { limited, text, time, whole, within } from '../fields'
 import { records } from '../records'
+import { reminds } from '../reminders'
 import { routes } from '../routes'
 
 const { courseName, teacher, classroom, remark } = courseTexts
@@ -20,6 +22,10 @@ export const courses = records(
     sortOrder: whole,
   },
   { trash: 6, title: course => course.courseName, counts: { schedule: {} } },
+)
+
+reminds('COURSE', (user, { until }, { reminderAdvance }) =>
+  lessonReminders(courses.find(user), until.slice(0, 10), reminderAdvance),
 )
 
 export default routes('/tallora/schedule', courses.crud, {

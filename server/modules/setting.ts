@@ -21,7 +21,7 @@ const pageSettings = new Field<string>(
   '{}',
 )
 
-const settings = records('setting', {
+export const settings = records('setting', {
   themeCode: text(100).named('主题'),
   theme: text(100).or('light').named('主题'),
   weekStart: oneOf('mon', 'sun').named('每周起始日'),

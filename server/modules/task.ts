@@ -1,13 +1,15 @@
 import { isTempId } from '#core/change'
+import { taskReminders } from '#core/reminder'
 import { followTick } from '#core/repeat'
 import { taskRepeat, taskStatus, taskTexts } from '#core/task'
 import { type Fields, fieldsOf, parseList } from '#core/value'
 import { action, type Trigger } from '../actions'
-import { sql } from '../database'
+import { type Sql, sql } from '../database'
 import { dateTime, day, flag, id, limited, list, oneOf, record, text, whole, within, words } from '../fields'
 import type { Owner } from '../owner'
 import { kinds, records } from '../records'
 import { refuse } from '../refusal'
+import { heardAt, reminds } from '../reminders'
 import { routes } from '../routes'
 
 const { title, description, tags } = taskTexts
@@ -41,6 +43,9 @@ export const tasks = records(
     parentId: id,
     repeatEndDate: dateTime.named('重复结束日期'),
     sortOrder: whole,
+    /** When somebody last set a reminder, its own or a subtask's, and when that was heard here. */
+    reminderSetAt: dateTime.locked,
+    reminderHeardAt: dateTime.locked,
     /** When it was done; statistics by day and hour live on it. */
     completeTime: dateTime.locked,
     /** The task that carries on this one's rule. A device that ticks tells here under which id it shows that one. */
@@ -63,10 +68,25 @@ export const tasks = records(
     },
     derive: (user, now, before) => ({
       ...(before ? follow(user, { ...now }, before) : { next: '' }),
+      ...(remindersOf(now) !== remindersOf(before) && { reminderSetAt: user.now, reminderHeardAt: heardAt(user) }),
       ...(now.status !== before?.status && { completeTime: now.status === taskStatus.done ? user.now : null }),
     }),
   },
 )
+
+const remindersOf = (task?: { reminderTime: unknown; subtasks: readonly ({ reminderTime: unknown } | null)[] }) =>
+  JSON.stringify(task && [task.reminderTime, ...task.subtasks.map(part => part?.reminderTime)])
+
+reminds('TASK', (user, { after, until }) => {
+  const isDue = (moment: Sql) => sql`${moment} BETWEEN ${after} AND ${until}`
+  const part = sql`SELECT 1 FROM json_each(subtasks) WHERE ${isDue(sql`json_extract(value, '$.reminderTime')`)}`
+  return tasks
+    .find(
+      user,
+      sql`status NOT IN ${[taskStatus.done, taskStatus.cancelled]} AND (${isDue(sql`reminderTime`)} OR reminderHeardAt >= ${after} OR EXISTS (${part}))`,
+    )
+    .flatMap(taskReminders)
+})
 
 function follow(user: Owner, now: Fields, before: object): Fields {
   return followTick(now, { ...before }, user.today, {

@@ -106,3 +106,18 @@ test('a form is told everything that is missing', () => {
     errors: ['动作 2 缺少必填项: 进度增量', '动作 3 缺少必填项: 标签列表'],
   })
 })
+
+test('an anniversary runs a rule once a day, under an id that all devices share; without an answer again', async () => {
+  const rule = { id: 9, trigger: 'countdown_reached', actions: JSON.stringify([createTask]) }
+  serve(envelope(0, [rule]), false, envelope(0))
+  await service.loadRules()
+  const outcomes = []
+  for (const countdown of [5, 5, 5, 6]) outcomes.push((await service.triggerCountdownReached(countdown)).triggered)
+  expect(outcomes).toEqual([0, 1, 0, 1])
+  const ids = vi
+    .mocked(request)
+    .mock.calls.slice(1)
+    .map(([{ options }]) => options?.changeId)
+  expect(ids).toHaveLength(3)
+  expect(ids).toEqual([ids[0], ids[0], expect.stringMatching(/^countdown_reached 6 \d{4}-\d\d-\d\d 9$/)])
+})

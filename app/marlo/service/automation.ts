@@ -5,6 +5,7 @@ import { automationActions, automationTriggers, formatRuleData, parseRuleData } 
 import type { Draft, Envelope, Fields, Id } from '#core/value'
 import { isOk, rowsOf } from '#core/value'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
+import { today } from '@/marlo/helper/today'
 import { kinds } from '@/marlo/offline/kinds'
 import type { CallOptions } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
@@ -23,6 +24,12 @@ interface TriggerResult {
   message: string
 }
 
+/** The clock fires these each minute, and on each device: by this id the server knows what it has done today. */
+function dailyRun(trigger: string, { countdownId, scheduleId }: Fields, rule: Id): { changeId?: string } {
+  const about = countdownId ?? scheduleId
+  return about === undefined ? {} : { changeId: [trigger, about, today.value, rule].join(' ') }
+}
+
 const api = CustomizationApi.automationRule
 const outcomeOf = (reply: Envelope | false, failure: string): ServiceResult =>
   isOk(reply) ? { success: true } : { success: false, error: failure }
@@ -34,6 +41,8 @@ export class AutomationService {
   availableTriggers: readonly AutomationTrigger[] = []
   availableActions: readonly AutomationAction[] = []
   rulesLoaded = false
+  /** The runs of today that the server has answered. */
+  private readonly answered = new Set<string>()
   /** The server knows no rules; it isn't asked again in this run. */
   remoteUnsupported = false
   private newestLoad?: Promise<AutomationRule[]> | undefined
@@ -133,11 +142,13 @@ export class AutomationService {
 
   async triggerRule(id: Id, about: Fields = {}, options?: CallOptions) {
     const call = { ruleId: id, triggerTime: new Date().toISOString(), ...about }
-    return outcomeOf(await api.trigger(call, options), '触发失败')
+    const reply = await api.trigger(call, options)
+    if (reply && options?.changeId) this.answered.add(options.changeId)
+    return outcomeOf(reply, '触发失败')
   }
 
   /** Runs the rules that wait for this trigger. Of what set them off the server is told which record it was. */
-  async triggerByType(trigger: string, { taskId, recordId }: Fields = {}): Promise<TriggerResult> {
+  async triggerByType(trigger: string, about: Fields = {}): Promise<TriggerResult> {
     const nothing = (message: string) => ({ success: true, triggered: 0, message })
     // who did it before the rules were there, or began without a network, has rules all the same
     if (!this.rulesLoaded) await (this.newestLoad ?? this.loadRules())
@@ -148,8 +159,12 @@ export class AutomationService {
     if (!total) return nothing('没有匹配的自动化规则')
     // whoever ticks a task in a tunnel has done it all the same: he isn't held up, or told that the network is gone
     const options = { isUncovered: true, isKept: true }
-    const about = { ...(taskId ? { taskId } : {}), ...(recordId ? { recordId } : {}) }
-    const outcomes = await Promise.all(matching.map(rule => this.triggerRule(rule.id, about, options)))
+    const runs = matching
+      .map(({ id }) => ({ id, options: { ...options, ...dailyRun(trigger, about, id) } }))
+      .filter(({ options }) => !this.answered.has(options.changeId ?? ''))
+    const { taskId, recordId } = about
+    const which = { ...(taskId ? { taskId } : {}), ...(recordId ? { recordId } : {}) }
+    const outcomes = await Promise.all(runs.map(({ id, options }) => this.triggerRule(id, which, options)))
     const triggered = outcomes.filter(outcome => outcome.success).length
     // what the rules changed must be known here, or the next edit writes over it
     if (triggered) for (const kind of kinds.values()) void kind.refresh()

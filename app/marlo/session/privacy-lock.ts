@@ -13,8 +13,10 @@ import {
   writeProfileSettings,
 } from '@/marlo/service/profile-settings'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { layers } from '@/phone/feedback'
 import { onAppShow, onPageChange } from '@/phone/hooks'
 import { hold, release } from '@/phone/nav'
+import { topPage } from '@/phone/open-pages'
 import { lastUser, storedToken } from './session'
 
 const unlockRoute = '/pages/profile/privacy-unlock'
@@ -25,6 +27,10 @@ const privacyConfig = () => mergePrivacyConfig(readProfileSettings().privacyConf
 
 /** It guards a session; without one there is nothing to see. */
 export const isPrivacyLockOn = () => storedToken() !== '' && isLockOn(privacyConfig())
+
+/** Whoever looks at the phone now hasn't given the passcode. */
+export const isLocked = () =>
+  isPrivacyLockOn() && (layers.isVeiled || currentRoute() === unlockRoute || !topPage()?.shown)
 
 /** The lock is due, and comes over the next page that isn't public. At the start there is no page yet. */
 let isPutOff = true

@@ -15,22 +15,23 @@ export interface App extends AppEntry {
   comingSoon: boolean
 }
 
-const announced = [
-  { id: 'budget', name: '预算', emoji: '📈', uniIcon: 'trending-up', color: '#16a34a', gradient: '#f7fee7' },
-  { id: 'travel', name: '旅行', emoji: '😊', uniIcon: 'map', color: '#f97316', gradient: '#fff1f2' },
-  { id: 'goal', name: '目标', emoji: '🎯', uniIcon: 'target', color: '#8b5cf6', gradient: '#eef2ff' },
-]
+const announced: AppEntry = {
+  id: 'travel',
+  name: '旅行',
+  emoji: '😊',
+  icon: '',
+  uniIcon: 'map',
+  color: '#f97316',
+  gradient: '#fff1f2',
+  glow: 'none',
+  route: '',
+}
 const allApps: readonly App[] = [
   ...appEntries.map(entry => ({ ...entry, visible: true, comingSoon: false })),
-  ...announced.map(entry => ({
-    ...entry,
-    icon: '',
-    glow: 'none',
-    route: '',
-    visible: false,
-    comingSoon: true,
-  })),
+  { ...announced, visible: false, comingSoon: true },
 ]
+/** They were hidden before they could be opened: what a device stored then was nobody's choice. */
+const openedLater = new Set<unknown>(['timetable', 'habit', 'budget', 'goal'])
 
 /** How the user arranged his apps. The device keeps of each only its `id` and `visible`. */
 export interface AppSettings {
@@ -41,7 +42,7 @@ export interface AppSettings {
 
 /** Every app once: first those that were stored, in their order. */
 export function normalizeAppSettings(stored: unknown): AppSettings {
-  const { dragSortEnabled, apps } = fieldsOf(stored)
+  const { dragSortEnabled, apps, allOpen } = fieldsOf(stored)
   const choices = new Map(
     listOf(apps)
       .map(fieldsOf)
@@ -52,7 +53,8 @@ export function normalizeAppSettings(stored: unknown): AppSettings {
     dragSortEnabled: Boolean(dragSortEnabled),
     apps: [...new Set([...known, ...allApps])].map(app => {
       const choice = choices.get(app.id)
-      return typeof choice === 'boolean' ? { ...app, visible: choice } : app
+      const isChosen = typeof choice === 'boolean' && (allOpen === true || !openedLater.has(app.id))
+      return isChosen ? { ...app, visible: choice } : app
     }),
   }
 }
@@ -70,7 +72,8 @@ export function useApps() {
   /** Stored first: what a full device refuses doesn't look done. */
   function change(part: Partial<AppSettings>) {
     const next = { ...settings.value, ...part }
-    setStorageSync(storageKey, { ...next, apps: next.apps.map(({ id, visible }) => ({ id, visible })) })
+    const apps = next.apps.map(({ id, visible }) => ({ id, visible }))
+    setStorageSync(storageKey, { ...next, apps, allOpen: true })
     settings.value = next
   }
   const sort = (dragSortEnabled: boolean) => change({ dragSortEnabled })

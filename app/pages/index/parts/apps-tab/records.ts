@@ -1,10 +1,9 @@
 import type { AppTile } from '@/marlo/config/app-tile'
-import { goalListRoute } from '@/marlo/config/entries'
 import { getFeatureIcon } from '@/marlo/config/feature-icon'
 
 export default {
-  name: '目标管理',
-  icon: getFeatureIcon('goal'),
-  route: goalListRoute,
+  name: '记录中心',
+  icon: getFeatureIcon('memo'),
+  route: '/pages/index/records',
   group: '记录',
 } satisfies AppTile

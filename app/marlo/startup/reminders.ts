@@ -1,0 +1,42 @@
+// The app's own clock: each minute it looks for what is due.
+import { computed, watch } from 'vue'
+import { now, today } from '@/marlo/helper/today'
+import { automationService } from '@/marlo/service/automation'
+import { openTold, tellNews } from '@/marlo/service/reminders'
+import { useCountdownStore } from '@/marlo/store/countdown'
+import { useScheduleStore } from '@/marlo/store/schedule'
+import { useUserStore } from '@/marlo/store/user'
+import { noticeOpened } from '@/phone/notify'
+
+const isAwaited = (trigger: string) => automationService.getEnabledRules().some(rule => rule.trigger === trigger)
+const minute = computed(() => Math.floor(now.value / 60_000))
+
+/** Whose lists were read, and on which day. */
+let read = ''
+/** Sets off the rules that wait for a day or a lesson, where there are any. */
+async function fireRules() {
+  const [countdowns, lessons] = [isAwaited('countdown_reached'), isAwaited('schedule_start')]
+  const wanted = `${today.value} ${useUserStore().userInfo?.id} ${countdowns} ${lessons}`
+  if (read !== wanted) {
+    await Promise.all([
+      countdowns && useCountdownStore().openCountdownList(),
+      lessons && useScheduleStore().openScheduleList(),
+    ])
+    read = wanted
+  }
+  if (countdowns) useCountdownStore().checkCountdownReached()
+  if (lessons) useScheduleStore().checkScheduleStart()
+}
+
+export default function followClock() {
+  noticeOpened.join(openTold)
+  watch(
+    [minute, () => useUserStore().isLogin],
+    () => {
+      if (!useUserStore().isLogin) return
+      void tellNews()
+      void fireRules()
+    },
+    { immediate: true },
+  )
+}

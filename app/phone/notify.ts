@@ -1,0 +1,52 @@
+// Tells something by itself: as a notification of the system where that is allowed, else over the pages.
+import { layers, type Notice } from './feedback'
+import { listeners } from './listeners'
+
+/** 'unsupported': this browser has none, or not at this address. */
+export type Permission = NotificationPermission | 'unsupported'
+
+const isSupported = () => globalThis.isSecureContext && 'Notification' in globalThis
+export const notifyPermission = (): Permission => (isSupported() ? Notification.permission : 'unsupported')
+export async function askToNotify(): Promise<Permission> {
+  return isSupported() ? Notification.requestPermission() : 'unsupported'
+}
+
+/** Someone tapped what was told; heard with its `id`. */
+export const noticeOpened = listeners<[id: string]>()
+const open = (id: string) => {
+  globalThis.focus()
+  noticeOpened.call(id)
+}
+
+async function tellSystem({ id, title, text }: Notice) {
+  const about = { body: text, icon: '/icons/icon-192.png' }
+  const worker = await navigator.serviceWorker?.getRegistration()
+  // phones take them from the service worker alone
+  if (worker?.active) return worker.showNotification(title, { ...about, data: { id } })
+  new Notification(title, about).onclick = () => open(id)
+}
+
+/** Answers where it shows. */
+export async function notify(notice: Notice): Promise<'system' | 'app'> {
+  if (notifyPermission() === 'granted') {
+    try {
+      await tellSystem(notice)
+      return 'system'
+    } catch (error) {
+      console.warn('[通知]', error)
+    }
+  }
+  layers.notice = notice
+  return 'app'
+}
+
+/** What shows over the pages was tapped, or put away. */
+export function closeNotice({ isOpened = false } = {}) {
+  const { notice } = layers
+  layers.notice = undefined
+  if (notice && isOpened) open(notice.id)
+}
+
+globalThis.navigator?.serviceWorker?.addEventListener('message', ({ data }) => {
+  if (typeof data?.notice === 'string') noticeOpened.call(data.notice)
+})

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { dueWithin, examReminders, habitReminders, periodReminders } from './reminder'
+
+const createTime = '2027-01-01T08:00:00'
+const times = (dues: readonly { at: string }[]) => dues.map(({ at }) => at.slice(5, 16)).join(' ')
+
+test('an exam reminds by its own lead, also when only its day is known', () => {
+  const exam = { id: 1, title: '高数', location: '教A-302', seatNumber: '12', examDate: '2027-01-20', createTime }
+  const exams = [
+    { ...exam, examTime: '14:00:00', reminderMinutes: 60 },
+    { ...exam, examTime: null, reminderMinutes: 1440 },
+    { ...exam, examDate: null, examTime: null, reminderMinutes: 60 },
+  ]
+  expect(times(examReminders(exams))).toBe('01-20T13:00 01-19T09:00')
+  expect(examReminders(exams)[0]?.content).toBe('1月20日 14:00 · 教A-302 · 座位 12')
+  const late = examReminders([{ ...exams[0]!, createTime: '2027-01-20T13:30:00' }])
+  expect(dueWithin(late, { after: '2027-01-20T12:00:00', until: '2027-01-20T13:31:00' })).toEqual([])
+})
+
+test('a habit reminds on the days that it is for', () => {
+  const habit = { id: 1, title: '早起', reminderTime: '07:00:00', startDate: '2027-01-10', endDate: '2027-01-12' }
+  const on = (day: string) => times(habitReminders([habit, { ...habit, reminderTime: null }], day))
+  expect(['2027-01-09', '2027-01-10', '2027-01-12', '2027-01-13'].map(on)).toEqual([
+    '',
+    '01-10T07:00',
+    '01-12T07:00',
+    '',
+  ])
+})
+
+test('a period reminds by its switches, at their time', () => {
+  const prediction = { nextPredictedDate: '2027-02-01', fertileWindow: { start: '2027-01-13', end: '2027-01-19' } }
+  const on = (periodStartReminder: boolean, ovulationReminder: boolean, lateReminder: boolean) => {
+    const chosen = { periodStartReminder, ovulationReminder, lateReminder, reminderTime: '08:30' }
+    return times(periodReminders(prediction, chosen))
+  }
+  expect(on(true, true, true)).toBe('01-31T08:30 01-13T08:30 02-02T08:30')
+  expect(on(false, true, false)).toBe('01-13T08:30')
+})

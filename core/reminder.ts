@@ -1,0 +1,163 @@
+// When the app reminds of something, and of what.
+import type { Course } from './course'
+import {
+  addDays,
+  addMinutes,
+  type DateTime,
+  type Day,
+  daysUntilNext,
+  type Time,
+  toDate,
+  toTimeString,
+  weekdayOf,
+} from './date'
+import { dayTitle } from './month'
+import type { PeriodPrediction } from './period-cycle'
+import type { PeriodSettings } from './period-settings'
+import type { Id } from './value'
+
+/** From one look at the clock to the next; both belong to it, and what falls on them is told once all the same. */
+export interface Span {
+  after: DateTime
+  until: DateTime
+}
+export interface Due {
+  /** Of the record that it is about. */
+  id?: Id
+  at: DateTime
+  title: string
+  content: string
+  /** When somebody last set it: what was past already stays silent. */
+  setAt?: DateTime | null
+  /** When the server heard of that: what fell due on the way is due then. */
+  heardAt?: DateTime | null
+}
+
+const momentOn = (day: Day, time: Time): DateTime => `${day}T${toTimeString(time, true)}`
+const isWithin = (at: DateTime, { after, until }: Span) => at >= after && at <= until
+
+/** The days of the span on which it is this time. */
+export function daysAt(time: Time, span: Span) {
+  const days: Day[] = []
+  for (let day = span.after.slice(0, 10); day && day <= span.until.slice(0, 10); day = addDays(day, 1))
+    if (isWithin(momentOn(day, time), span)) days.push(day)
+  return days
+}
+
+export const dueWithin = (dues: readonly Due[], span: Span) =>
+  dues.filter(({ at, setAt, heardAt }) => isWithin(heardAt && heardAt > at ? heardAt : at, span) && at > (setAt ?? ''))
+
+const words = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
+
+interface Reminding {
+  title: string
+  reminderTime: DateTime | null
+}
+interface RemindingTask extends Reminding {
+  id: number
+  dueDate: DateTime | null
+  reminderSetAt: DateTime | null
+  reminderHeardAt: DateTime | null
+  subtasks: readonly ((Reminding & { completed: boolean }) | null)[]
+}
+/** Of a task and its subtasks. */
+export function taskReminders(task: RemindingTask) {
+  const { id, title, dueDate, reminderTime, reminderSetAt: setAt, reminderHeardAt: heardAt } = task
+  const time = dueDate?.slice(11, 16)
+  const content = dueDate ? `${dayTitle(dueDate.slice(0, 10))}${time === '00:00' ? '' : ` ${time}`} 截止` : ''
+  const parts = task.subtasks.flatMap(part => (part && !part.completed ? [{ ...part, content: title }] : []))
+  return [{ title, reminderTime, content }, ...parts].flatMap(({ title, reminderTime: at, content }): Due[] =>
+    at ? [{ id, at, setAt, heardAt, title, content }] : [],
+  )
+}
+
+interface Anniversary {
+  id: number
+  title: string
+  targetDate: Day | null
+  isRepeat: boolean
+  createTime: DateTime
+}
+export const anniversaryTime = '09:00'
+/** On the day before. */
+export function anniversaryReminders(countdowns: readonly Anniversary[], day: Day): Due[] {
+  const next = addDays(day, 1)
+  return countdowns
+    .filter(({ targetDate, isRepeat }) => targetDate && daysUntilNext(targetDate, isRepeat, toDate(next)) === 0)
+    .map(({ id, title, createTime }) => ({
+      id,
+      at: momentOn(day, anniversaryTime),
+      setAt: createTime,
+      title: title || '纪念日',
+      content: `${dayTitle(next)}就到了`,
+    }))
+}
+
+type Lesson = Pick<Course, 'courseName' | 'classroom' | 'weekDay'> & { id: number; startTime: Time | null }
+/** Of the lessons on a day, so many minutes before each. */
+export const lessonReminders = (courses: readonly Lesson[], day: Day, minutesBefore: number) =>
+  courses.flatMap(({ id, courseName: title, classroom, weekDay, startTime }): Due[] => {
+    if (!startTime || weekDay !== weekdayOf(day)) return []
+    const content = words(`${startTime.slice(0, 5)} 上课`, classroom)
+    return [{ id, at: addMinutes(momentOn(day, startTime), -minutesBefore), title, content }]
+  })
+
+interface ExamAhead {
+  id: number
+  title: string
+  examDate: Day | null
+  examTime: Time | null
+  location: string
+  seatNumber: string
+  reminderMinutes: number
+  createTime: DateTime
+}
+/** By its own lead; one of which only the day is known counts as one in the morning. */
+export const examReminders = (exams: readonly ExamAhead[]) =>
+  exams.flatMap(({ id, title, examDate, examTime, reminderMinutes, createTime: setAt, ...place }): Due[] => {
+    if (!examDate) return []
+    const at = addMinutes(momentOn(examDate, examTime || '09:00'), -reminderMinutes)
+    const seat = place.seatNumber && `座位 ${place.seatNumber}`
+    const content = words(`${dayTitle(examDate)} ${examTime?.slice(0, 5) ?? ''}`.trim(), place.location, seat)
+    return [{ id, at, setAt, title, content }]
+  })
+
+interface RemindingHabit {
+  id: number
+  title: string
+  reminderTime: Time | null
+  startDate: Day | null
+  endDate: Day | null
+}
+export const habitReminders = (habits: readonly RemindingHabit[], day: Day) =>
+  habits.flatMap(({ id, title, reminderTime, startDate, endDate }): Due[] => {
+    const isOn = (startDate ?? '') <= day && (!endDate || endDate >= day)
+    return reminderTime && isOn ? [{ id, at: momentOn(day, reminderTime), title, content: '今天还没有打卡' }] : []
+  })
+
+type PeriodSwitches = Pick<
+  PeriodSettings,
+  'periodStartReminder' | 'ovulationReminder' | 'lateReminder' | 'reminderTime'
+>
+export function periodReminders(
+  {
+    nextPredictedDate: next,
+    fertileWindow: { start, end },
+  }: Pick<PeriodPrediction, 'nextPredictedDate' | 'fertileWindow'>,
+  { periodStartReminder, ovulationReminder, lateReminder, reminderTime }: PeriodSwitches,
+): Due[] {
+  const expected = `预计 ${dayTitle(next)} 开始`
+  const all = [
+    {
+      isOn: periodStartReminder,
+      day: addDays(next, -1),
+      title: '生理期快到了',
+      content: `${expected}，提前做好准备。`,
+    },
+    { isOn: ovulationReminder, day: start, title: '易孕期到了', content: `${dayTitle(start)} 到 ${dayTitle(end)}` },
+    { isOn: lateReminder, day: addDays(next, 1), title: '生理期推迟了', content: `${expected}，还没有记录。` },
+  ]
+  return all
+    .filter(({ isOn }) => isOn)
+    .map(({ day, title, content }) => ({ at: momentOn(day, reminderTime), title, content }))
+}
