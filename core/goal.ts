@@ -64,6 +64,14 @@ export const goalColors = [
 
 export const goalStatus = { active: 0, completed: 1 } as const
 
+/** Follows count and target; without a target it stays as it was told. */
+export const goalStatusOf = <Status extends number>(
+  goal: Pick<Goal, 'targetValue' | 'currentValue'> & { status: Status },
+) => {
+  if (goal.targetValue <= 0) return goal.status
+  return goal.currentValue < goal.targetValue ? goalStatus.active : goalStatus.completed
+}
+
 export const goalProgress = (current: number, target: number) => Math.min(100, percentOf(current, target))
 
 const targetOf = (goal: Draft<Goal>) => toNumber(goal.targetValue ?? goal.targetCount ?? goal.target)

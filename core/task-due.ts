@@ -1,6 +1,7 @@
 // A task's due time: how it is told, and what moves along with it.
-import { addDays, addMinutes, type DateTime, type Day, minutesBetween, type Time } from './date'
-import type { Task } from './task'
+import { addDays, addMinutes, type DateTime, type Day, daysBetween, minutesBetween, type Time } from './date'
+import { movedTo as onDay } from './repeat'
+import { lastDayOf, type Task } from './task'
 
 type Due = Pick<Task, 'dueDate' | 'timeMode'>
 
@@ -11,24 +12,44 @@ export const dueTimeOf = ({ dueDate, timeMode }: Due): Time => {
 }
 
 /** '2027-01-31 09:30'; '2027-01-31' for the whole day. */
-export const dueTextOf = (task: Due) => `${task.dueDate.slice(0, 10)} ${dueTimeOf(task)}`.trim()
+const dueTextOf = (task: Due) => `${task.dueDate.slice(0, 10)} ${dueTimeOf(task)}`.trim()
+
+/** The same with its end: '2027-01-30 09:30-10:30', '2027-01-30 至 2027-02-01'. */
+export function spanTextOf(task: Due & Pick<Task, 'endDate' | 'endTime'>) {
+  const end = dueTimeOf(task) && task.endTime && `-${task.endTime}`
+  return dueTextOf(task) + end + (lastDayOf(task) > task.dueDate.slice(0, 10) ? ` 至 ${task.endDate}` : '')
+}
+
+export const isDueOn = (task: Pick<Task, 'dueDate' | 'endDate'>, day: Day) =>
+  task.dueDate !== '' && task.dueDate.slice(0, 10) <= day && day <= lastDayOf(task)
+
+/** By which a list says when it is due: one that lasts several days is due today on each of them. */
+export function dueDayOf(task: Pick<Task, 'dueDate' | 'endDate'>, today: Day): Day {
+  if (isDueOn(task, today)) return today
+  return task.dueDate.slice(0, 10) > today ? task.dueDate.slice(0, 10) : lastDayOf(task)
+}
 
 /** The fields that change with a new due date: the reminder and the end keep their distance to it. */
-export function movedTo(task: Pick<Task, 'dueDate' | 'timeMode' | 'endTime' | 'reminderTime'>, dueDate: DateTime) {
-  if (!dueDate) return { dueDate, timeMode: '', endTime: '', reminderTime: '' }
+export function movedTo(
+  task: Pick<Task, 'dueDate' | 'endDate' | 'timeMode' | 'endTime' | 'reminderTime'>,
+  dueDate: DateTime,
+) {
+  if (!dueDate) return { dueDate, endDate: '', timeMode: '', endTime: '', reminderTime: '' }
   if (!task.dueDate) return { dueDate }
   const later = minutesBetween(task.dueDate, dueDate)
+  const daysLater = daysBetween(task.dueDate.slice(0, 10), dueDate.slice(0, 10))
   const end = task.endTime && addMinutes(`${task.dueDate.slice(0, 11)}${task.endTime}`, later)
   return {
     dueDate,
+    ...(task.endDate && { endDate: addDays(task.endDate, daysLater) }),
     ...(end && { endTime: end.slice(0, 10) > dueDate.slice(0, 10) ? '23:59' : end.slice(11, 16) }),
     ...(task.reminderTime && { reminderTime: addMinutes(task.reminderTime, later) }),
   }
 }
 
-/** An appointment at 15:00 is at 15:00 on any day. */
+/** An appointment at 15:00 is at 15:00 on any day; of a series only this date moves. */
 export const movedToDay = (task: Task, day: Day) =>
-  movedTo(task, day && `${day}T${task.dueDate.slice(11) || '00:00:00'}`)
+  day && task.dueDate ? onDay({ ...task }, day) : movedTo(task, day && `${day}T00:00:00`)
 
 /** Where a selection can be moved to. */
 export const moveTargets: readonly { text: string; day(today: Day): Day }[] = [

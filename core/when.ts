@@ -51,7 +51,7 @@ const days: [RegExp, Reading][] = [
       const weekday = ' 一二三四五六日'.indexOf(name.replace('天', '日').replace('末', '六'))
       const weeks = { 下下: 2, 下: 1, 本: 0, 这: 0 }[which ?? '']
       if (weeks !== undefined) return addDays(mondayOf(today), 7 * weeks + weekday - 1)
-      return which ? undefined : addDays(today, (weekday - weekdayOf(today) + 7) % 7)
+      return which && which !== '每' ? undefined : addDays(today, (weekday - weekdayOf(today) + 7) % 7)
     },
   ],
   [/大后天/, today => addDays(today, 3)],
@@ -87,10 +87,10 @@ function timeOf(period = '', hour = '', ...minutes: (string | undefined)[]): Tim
 const isBound = (after: string) =>
   /^(的|[之以]?前)|^[早晚]|^\s*[到至~-]\s*[\d一二两三四五六七八九十周早上中下晚]/.test(after)
 
-/** Takes the place of what was read out of a line. */
+/** Takes the place of what was read out of a line. 每周五 says more than the day that it begins on. */
 function without(text: string, { 0: found, index }: RegExpExecArray) {
   const after = text.slice(index + found.length)
-  return isBound(after) ? text : `${text.slice(0, index)} ${after}`
+  return found.startsWith('每') || isBound(after) ? text : `${text.slice(0, index)} ${after}`
 }
 
 /** 一点 is mostly "a little", and 第三点 one of several. */
@@ -110,11 +110,14 @@ export function readWhen(line: string, now: DateTime): { day: Day; time: Time; r
     if (hour[1]) return { day: addDays(today, hour[1] === '明' ? 1 : 0), time, rest }
   }
 
+  const isOver = time !== '' && time <= now.slice(11, 16)
   for (const [pattern, read] of days) {
     const found = pattern.exec(rest)
     const day = found && read(today, ...found.slice(1))
-    if (day) return { day, time, rest: without(rest, found) }
+    if (!day) continue
+    // 周五下午4点, said on a Friday evening
+    const isNextWeek = isOver && day === today && /^每?个?(周|星期|礼拜)/.test(found[0])
+    return { day: isNextWeek ? addDays(day, 7) : day, time, rest: without(rest, found) }
   }
-  const isOver = time !== '' && time <= now.slice(11, 16)
   return { day: time && addDays(today, isOver ? 1 : 0), time, rest }
 }

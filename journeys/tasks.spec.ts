@@ -88,7 +88,7 @@ test('a task goes through every page that edits it and loses nothing', async ({ 
       description: task.description.replace('电脑', '电脑和线'),
       dueDate: `${tomorrow}T15:00:00`,
       reminderTime: `${tomorrow}T14:30:00`,
-      subtasks: [{ ...task.subtasks[0], completed: true }, { title: '写纪要' }],
+      subtasks: [{ title: '订房间', completed: true, reminderTime: `${tomorrow}T10:00:00` }, { title: '写纪要' }],
     },
   ])
 

@@ -228,6 +228,8 @@ function browserMoved(event: PopStateEvent) {
     for (const { close } of openCovers.value.slice(coversWritten()).reverse()) close()
     void inTurn(matchCovers)
   } else if (held || layers.questions.length || layers.cover) {
+    const [question] = layers.questions
+    if (question?.kind === 'sheet') question.answer(-1) // as a tap beside it does; a dialog wants its buttons
     layers.cover?.()
     void inTurn(stay)
   } else void move('browser', '', follow)

@@ -36,7 +36,7 @@ test('toast and loading indicator leave each other alone', async ({ page }) => {
   expect(await isCovered()).toBe(false)
 })
 
-test('questions wait for one another, and only their buttons answer them', async ({ page }) => {
+test('questions wait for one another, and only the buttons of a dialog answer it', async ({ page }) => {
   const answers = page.evaluate(() =>
     Promise.all([
       phone.dialog({ title: '删除？', confirmText: '删除', danger: true }),
@@ -66,7 +66,8 @@ test('questions wait for one another, and only their buttons answer them', async
   await page.keyboard.press('Enter')
   await press('取消')
   await press('选项 39')
-  await press('取消')
+  await expect(asked.getByRole('button', { name: '编辑' })).toBeVisible()
+  await page.evaluate(() => history.back()) // closes a sheet
   expect(await answers).toEqual([true, false, '旧12', undefined, 39, -1])
   await expect(page).toHaveURL(/memo\/list$/)
   await page.getByRole('button', { name: '第 1 行', exact: true }).click()

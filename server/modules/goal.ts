@@ -1,5 +1,5 @@
 import { verdict } from '#core/change'
-import { checkInOn, goalStatus, goalTexts, isCheckedIn } from '#core/goal'
+import { checkInOn, goalStatus, goalStatusOf, goalTexts, isCheckedIn } from '#core/goal'
 import { action } from '../actions'
 import { sql } from '../database'
 import { dateTime, day, id, limited, list, number, oneOf, text, whole } from '../fields'
@@ -32,9 +32,8 @@ const goals = records(
   },
   {
     trash: 4,
-    derive(user, { targetValue, currentValue, status: given }, before) {
-      const reached = currentValue < targetValue ? goalStatus.active : goalStatus.completed
-      const status = targetValue > 0 ? reached : given
+    derive(user, goal, before) {
+      const status = goalStatusOf(goal)
       const isReached = status === goalStatus.completed && before?.status === goalStatus.active
       return { status, ...(isReached && { reachedTime: heardAt(user) }) }
     },

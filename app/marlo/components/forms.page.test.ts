@@ -45,13 +45,14 @@ test('chips choose one, or several in the order of the taps', async () => {
   expect(several.form.value).toEqual([0, 1])
 })
 
-test('a tag is trimmed and never there twice, and a word picked from the keyboard adds none', async () => {
+test('a tag is trimmed and never there twice, and counts while it still stands in the field', async () => {
   const { form, view, press } = page('<m-tag-editor v-model="form.value" />', ['早餐'])
   const input = view.get('input')
   await input.setValue(' 公司 ')
   await input.trigger('keydown', { key: 'Enter', isComposing: true })
-  expect(form.value).toEqual(['早餐'])
+  expect([form.value, view.findAll('li').length]).toEqual([['早餐', '公司'], 1])
   await input.trigger('keydown', { key: 'Enter' })
+  expect(view.findAll('li').length).toBe(2)
   await input.setValue('早餐')
   await press('添加')
   expect([form.value, input.element.value]).toEqual([['早餐', '公司'], '早餐'])

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
-import { type AccountCategory, normalizeCategory } from '#core/accountCategory'
+import { accountType } from '#core/account'
+import { type AccountCategory, normalizeCategory, usualCategories } from '#core/accountCategory'
 import { AccountApi } from '@/marlo/api/tallora/account'
 import { remembered, rememberList } from '@/marlo/offline/copies'
 import { onlineRecords } from './records'
@@ -15,5 +16,11 @@ export const useAccountCategoryStore = defineStore('accountCategory', () => {
     normalize: normalizeCategory,
   })
   rememberList('tallora-account-category-cache', categories)
-  return categories
+
+  /** What there is to choose from: the user's own or, until they are known, the usual ones. */
+  function namesOf(type: keyof typeof usualCategories): string[] {
+    const own = categories.list.value.filter(category => category.type === accountType[type])
+    return own.length ? own.map(({ name }) => name) : Object.keys(usualCategories[type])
+  }
+  return { ...categories, namesOf }
 })

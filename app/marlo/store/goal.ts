@@ -6,6 +6,7 @@ import {
   checkInOn,
   type Goal,
   goalStatus,
+  goalStatusOf,
   isJustReached,
   normalizeGoal,
   withoutCheckIns,
@@ -43,6 +44,7 @@ export const useGoalStore = defineStore('goal', () => {
       ...goal,
       ...checkInOn(normalizeGoal(goal), toDateString(new Date(createdAt))),
     }),
+    follow: goal => ({ ...goal, status: goalStatusOf(normalizeGoal(goal)) }),
   })
   const goalList = goals.list
 

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import { taskStatus } from '#core/task'
+import { isDueOn } from '#core/task-due'
 import { type Fields, type Id, isRecord } from '#core/value'
 import { DashboardApi } from '@/marlo/api/tallora/dashboard'
 import { today } from '@/marlo/helper/today'
@@ -26,7 +27,9 @@ export const useHomeDataStore = defineStore('tallora', () => {
     const { taskList, tasksByPriority } = useTodoStore()
     return {
       /** Done ones, too; and what was written down today, for no day. */
-      todayTasks: taskList.filter(({ dueDate, createdAt }) => (dueDate || createdAt).startsWith(today.value)),
+      todayTasks: taskList.filter(task =>
+        task.dueDate ? isDueOn(task, today.value) : task.createdAt.startsWith(today.value),
+      ),
       quadrant: {
         urgentImportant: tasksByPriority.quadrant1,
         importantNotUrgent: tasksByPriority.quadrant2,
