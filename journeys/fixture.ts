@@ -83,7 +83,8 @@ export async function signIn(page: Page, address: string) {
   await page.goto(address)
   const session = { token: accessToken, 'refresh-token': refreshToken, 'token-expire-time': expiresTime }
   await keep(page, { ...session, 'user-id': userId })
-  await page.reload()
+  // the app turns to another user by itself, and may just be starting anew
+  await expect(() => page.reload()).toPass()
   await expect(page).toHaveURL(/index\/schedule$/)
   const headers = { authorization: `Bearer ${accessToken}` }
   async function ask(path: string) {
