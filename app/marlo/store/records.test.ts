@@ -53,3 +53,14 @@ test('the newest answer wins, and no list undoes a write that came after its que
   calls.list.mockResolvedValueOnce(answer(null, 500))
   expect([await records.openList(), records.list.value.length]).toEqual([false, 2])
 })
+
+test('what is made again after its answer got lost counts once', async () => {
+  const { calls } = notes()
+  const create = vi.fn(async (_record: Fields, _options: { changeId?: string }) => answer(2) as Envelope | false)
+  create.mockResolvedValueOnce(false)
+  const records = onlineRecords({ ...calls, create, payload: fields => fields, normalize })
+  for (const name of ['春季', '夏季', '春季', '春季']) await records.create({ name })
+  const [lost, other, again, next] = create.mock.calls.map(([, { changeId }]) => changeId)
+  expect(again).toBe(lost)
+  expect(new Set([lost, other, next]).size).toBe(3)
+})

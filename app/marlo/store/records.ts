@@ -3,13 +3,14 @@ import { type Ref, ref, shallowRef } from 'vue'
 import type { Envelope, Fields, Id, Names } from '#core/value'
 import { changedFields, createdId, fieldsOf, isOk, isRecord, rowsOf, settleNames } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
+import { createOnce } from './create-once'
 
 type Reply = Promise<Envelope | false>
 
 interface Kind<Item> {
   list(query: Fields, options: CallOptions): Reply
   detail(id: Id, options: CallOptions): Reply
-  create(payload: Fields): Reply
+  create(payload: Fields, options: CallOptions): Reply
   update(payload: Fields): Reply
   remove(id: Id): Reply
   /** What the server is sent of a record. */
@@ -20,7 +21,10 @@ interface Kind<Item> {
 
 const isSame = (a: Id, b: Id) => String(a) === String(b)
 
-export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
+export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
+  const { create: send, forget } = createOnce(calls.create)
+  const kind = { ...calls, create: send }
+
   const list: Ref<Item[]> = shallowRef([])
   const current: Ref<Item | null> = shallowRef(null)
   const loading = ref(false)
@@ -98,6 +102,7 @@ export function onlineRecords<Item extends { id: Id }>(kind: Kind<Item>) {
   async function remove(id: Id) {
     const reply = await kind.remove(id)
     if (!isOk(reply)) return false
+    forget()
     turns++
     loading.value = false
     list.value = list.value.filter(record => !isSame(record.id, id))

@@ -6,6 +6,7 @@ import { currentPeriod, groupPlans, type PlanView, periodNames, shownPlans } fro
 import type { Id } from '#core/value'
 import { percentOf } from '#core/value'
 import { today } from '@/marlo/helper/today'
+import { isOffline } from '@/marlo/offline/network'
 import { useExperienceStore } from '@/marlo/store/experience'
 import { usePlanStore } from '@/marlo/store/plan'
 import { useUserStore } from '@/marlo/store/user'
@@ -61,6 +62,11 @@ export function usePlanning() {
   })
 
   const load = () => store.value.loadPlans(choice.kind, currentPeriod(choice.kind, view.value).cycle)
+  /** The tab stays open for days: what the server refuses may have been deleted on another device. */
+  async function refused(text: string) {
+    toast(text)
+    if (!(await isOffline())) void load()
+  }
 
   /** Plans whose tick, move or deletion is on its way: a second tap does nothing. */
   const busy = new Set<Id>()
@@ -72,26 +78,42 @@ export function usePlanning() {
 
   const toggle = (plan: Plan) =>
     once(plan, async () => {
-      if (!(await store.value.togglePlan(plan))) toast('更新规划失败')
+      if (!(await store.value.togglePlan(plan))) await refused('更新规划失败')
       else if (!plan.completed) void useExperienceStore().earnXP()
     })
   const postpone = (plan: Plan) =>
     once(plan, async () => {
-      if (!(await store.value.postponePlan(plan, currentPeriod(plan.type, view.value)))) return toast('顺延失败')
+      if (!(await store.value.postponePlan(plan, currentPeriod(plan.type, view.value)))) return refused('顺延失败')
       toast('顺延成功', { icon: 'success' })
       void useExperienceStore().loseXP()
     })
   const remove = (plan: Plan) =>
     once(plan, async () => {
       if (await store.value.deletePlan(plan.id)) toast('删除成功', { icon: 'success' })
-      else toast('删除失败')
+      else await refused('删除失败')
     })
   function pin({ id }: Plan) {
     if (!pins.delete(id)) pins.add(id)
     toast(pins.has(id) ? '已置顶' : '已取消置顶')
   }
 
-  return { store, choice, view, select, pins, shown, groups, leftOver, banner, load, toggle, postpone, remove, pin }
+  return {
+    store,
+    choice,
+    view,
+    select,
+    pins,
+    shown,
+    groups,
+    leftOver,
+    banner,
+    load,
+    refused,
+    toggle,
+    postpone,
+    remove,
+    pin,
+  }
 }
 
 export type Planning = ReturnType<typeof usePlanning>
