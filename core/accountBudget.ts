@@ -14,7 +14,7 @@ export interface AccountBudget {
 }
 
 /** Shown as samples, until the user has set his own. */
-export const sampleBudget = { month: 5000, category: 1000 }
+const sampleBudget = { month: 5000, category: 1000 }
 
 export function normalizeBudget(value?: unknown): AccountBudget {
   const record = fieldsOf(value)

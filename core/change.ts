@@ -124,7 +124,7 @@ export interface Overlay {
   /** What else a change brings about: in its own record, which it answers, and in the list. */
   follow?: ((after: Fields, before: Fields, layer: Layer, list: Listed) => Fields) | undefined
 }
-export interface Listed {
+interface Listed {
   find(id: string): Fields | undefined
   put(record: Fields): void
   drop(record: Fields): void

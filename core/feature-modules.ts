@@ -11,7 +11,7 @@ export const featureModules = [
 ] as const
 
 export type ModuleCode = (typeof featureModules)[number]['code']
-export const moduleCodes = featureModules.map(({ code }) => code)
+const moduleCodes = featureModules.map(({ code }) => code)
 
 /** As cards to choose from. */
 export const moduleChoices = featureModules.map(({ code, name, icon, color, description }) => ({

@@ -53,7 +53,7 @@ export const weekdayTitle = (day: Day) => {
   return isEnglish() ? englishWeekdays[weekday] : `周${weekdaysFrom(0)[weekday]}`
 }
 
-export interface MonthDay {
+interface MonthDay {
   day: Day
   /** of the month */
   number: number

@@ -12,7 +12,7 @@ interface ReminderType {
   /** Worth nothing once its moment is over: one that was missed isn't made later. */
   isFleeting?: true
 }
-export const reminderTypes = {
+const reminderTypes = {
   TASK: { icon: '📋', tag: '任务提醒', setting: 'taskEnabled' },
   DIARY: { icon: '📝', tag: '日记提醒', setting: 'diaryEnabled', isFleeting: true },
   ANNIVERSARY: { icon: '🎉', tag: '纪念日提醒', setting: 'anniversaryEnabled' },

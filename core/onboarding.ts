@@ -6,7 +6,7 @@ const levelTexts = ['简单', '标准', '高级']
 export const complexityText = (level: number | null) => levelTexts[level ?? complexityLevel.standard] ?? '标准'
 
 export const onboardingSteps = ['welcome', 'modules', 'tips', 'complete'] as const
-export type OnboardingStep = (typeof onboardingSteps)[number]
+type OnboardingStep = (typeof onboardingSteps)[number]
 const placeOf = (step: string) => (onboardingSteps as readonly string[]).indexOf(step)
 
 /** Of a step that is none of ours there is no way on but to the end, and none back but to the beginning. */

@@ -141,7 +141,7 @@ export const periodPhases = {
     advice: '先从开始和结束日期记录起，后面再慢慢补充情绪、症状和经量。',
   },
 } as const
-export type PeriodPhase = keyof typeof periodPhases
+type PeriodPhase = keyof typeof periodPhases
 
 /** The phase of a cycle's nth day; its first is the period's. */
 export function phaseOf(day: number, cycleLength: number): PeriodPhase {

@@ -16,7 +16,7 @@ export interface PeriodSettings {
   defaultDuration: number
   reminderTime: Time
 }
-export const defaultPeriodSettings: Readonly<PeriodSettings> = {
+const defaultPeriodSettings: Readonly<PeriodSettings> = {
   periodStartReminder: true,
   ovulationReminder: true,
   lateReminder: true,

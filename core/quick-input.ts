@@ -25,7 +25,7 @@ export const voiceTimeKeywords = {
   week: ['本周', '这周'],
   month: ['本月', '这个月'],
 } as const
-export type TimeType = keyof typeof voiceTimeKeywords
+type TimeType = keyof typeof voiceTimeKeywords
 
 export function timeInfoOf(text: string) {
   for (const type of Object.keys(voiceTimeKeywords) as TimeType[]) {
@@ -48,7 +48,7 @@ export function priorityWordOf(text: string) {
   if (text.includes('重要紧急')) return 'high'
   return /重要|紧急/.test(text) ? 'medium' : null
 }
-export const priorityOf = (text: string) => ({ high: 1, medium: 2, low: 4 })[priorityWordOf(text) ?? 'low']
+const priorityOf = (text: string) => ({ high: 1, medium: 2, low: 4 })[priorityWordOf(text) ?? 'low']
 
 /** 一块蛋糕 and 三元桥 are no money: one character alone counts only where nothing follows. */
 const prices = [

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { normalizeTask } from './task'
-import { dueDayOf, movedTo, movedToDay, spanTextOf } from './task-due'
+import { dueAt, dueDayOf, dueOn, spanTextOf } from './task-due'
 
 const meeting = normalizeTask({
   dueDate: '2027-01-30T15:00:00',
@@ -10,31 +10,31 @@ const meeting = normalizeTask({
 })
 
 test('reminder and end keep their distance to a new due time', () => {
-  expect(movedToDay(meeting, '2027-02-01')).toMatchObject({
+  expect(dueOn(meeting, '2027-02-01')).toMatchObject({
     dueDate: '2027-02-01T15:00:00',
     reminderTime: '2027-01-31T15:00:00',
   })
-  expect(movedTo(meeting, '2027-01-30T09:00:00')).toMatchObject({
+  expect(dueAt(meeting, '2027-01-30T09:00:00')).toMatchObject({
     endTime: '10:30',
     reminderTime: '2027-01-29T09:00:00',
   })
-  expect(movedTo(meeting, '2027-01-30T23:00:00')).toMatchObject({ endTime: '23:59' })
-  expect(movedToDay(meeting, '')).toEqual({ dueDate: '', endDate: '', timeMode: '', endTime: '', reminderTime: '' })
+  expect(dueAt(meeting, '2027-01-30T23:00:00')).toMatchObject({ endTime: '23:59' })
+  expect(dueOn(meeting, '')).toEqual({ dueDate: '', endDate: '', timeMode: '', endTime: '', reminderTime: '' })
   const undated = normalizeTask({ reminderTime: '2027-01-05T08:00:00' })
-  expect(movedToDay(undated, '2027-01-02')).toEqual({ dueDate: '2027-01-02T00:00:00' })
+  expect(dueOn(undated, '2027-01-02')).toEqual({ dueDate: '2027-01-02T00:00:00' })
 })
 
 test('several days move together, and are due today on each of them', () => {
   const trip = normalizeTask({ dueDate: '2027-01-30T00:00:00', endDate: '2027-02-01' })
-  expect(movedTo(trip, '2027-02-03T00:00:00')).toEqual({ dueDate: '2027-02-03T00:00:00', endDate: '2027-02-05' })
-  expect(movedToDay(trip, '2027-02-03')).toMatchObject({ dueDate: '2027-02-03T00:00:00', endDate: '2027-02-05' })
+  expect(dueAt(trip, '2027-02-03T00:00:00')).toEqual({ dueDate: '2027-02-03T00:00:00', endDate: '2027-02-05' })
+  expect(dueOn(trip, '2027-02-03')).toMatchObject({ dueDate: '2027-02-03T00:00:00', endDate: '2027-02-05' })
   const days = ['2027-01-29', '2027-01-30', '2027-01-31', '2027-02-01', '2027-02-02']
   expect(days.map(today => dueDayOf(trip, today))).toEqual([days[1], days[1], days[2], days[3], days[3]])
 })
 
 test('to move one date of a series leaves the others where they are', () => {
   const monday = normalizeTask({ dueDate: '2027-02-01T09:00:00', repeatType: 2 })
-  expect(movedToDay(monday, '2027-02-02')).toMatchObject({ repeatType: 2, repeatDays: '1' })
+  expect(dueOn(monday, '2027-02-02')).toMatchObject({ repeatType: 2, repeatDays: '1' })
 })
 
 test.each([

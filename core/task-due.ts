@@ -1,6 +1,6 @@
 // A task's due time: how it is told, and what moves along with it.
 import { addDays, addMinutes, type DateTime, type Day, daysBetween, minutesBetween, type Time } from './date'
-import { movedTo as onDay } from './repeat'
+import { movedTo } from './repeat'
 import { lastDayOf, type Task } from './task'
 
 type Due = Pick<Task, 'dueDate' | 'timeMode'>
@@ -29,27 +29,27 @@ export function dueDayOf(task: Pick<Task, 'dueDate' | 'endDate'>, today: Day): D
   return task.dueDate.slice(0, 10) > today ? task.dueDate.slice(0, 10) : lastDayOf(task)
 }
 
-/** The fields that change with a new due date: the reminder and the end keep their distance to it. */
-export function movedTo(
+/** The fields that change with a new due time: the reminder and the end keep their distance to it. */
+export function dueAt(
   task: Pick<Task, 'dueDate' | 'endDate' | 'timeMode' | 'endTime' | 'reminderTime'>,
   dueDate: DateTime,
 ) {
   if (!dueDate) return { dueDate, endDate: '', timeMode: '', endTime: '', reminderTime: '' }
   if (!task.dueDate) return { dueDate }
+  const days = daysBetween(task.dueDate.slice(0, 10), dueDate.slice(0, 10))
   const later = minutesBetween(task.dueDate, dueDate)
-  const daysLater = daysBetween(task.dueDate.slice(0, 10), dueDate.slice(0, 10))
   const end = task.endTime && addMinutes(`${task.dueDate.slice(0, 11)}${task.endTime}`, later)
   return {
     dueDate,
-    ...(task.endDate && { endDate: addDays(task.endDate, daysLater) }),
+    ...(task.endDate && { endDate: addDays(task.endDate, days) }),
     ...(end && { endTime: end.slice(0, 10) > dueDate.slice(0, 10) ? '23:59' : end.slice(11, 16) }),
     ...(task.reminderTime && { reminderTime: addMinutes(task.reminderTime, later) }),
   }
 }
 
 /** An appointment at 15:00 is at 15:00 on any day; of a series only this date moves. */
-export const movedToDay = (task: Task, day: Day) =>
-  day && task.dueDate ? onDay({ ...task }, day) : movedTo(task, day && `${day}T00:00:00`)
+export const dueOn = (task: Task, day: Day) =>
+  day && task.dueDate ? movedTo({ ...task }, day) : dueAt(task, day && `${day}T00:00:00`)
 
 /** Where a selection can be moved to. */
 export const moveTargets: readonly { text: string; day(today: Day): Day }[] = [

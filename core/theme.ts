@@ -25,7 +25,7 @@ const shadows = {
   shadowLarge: '0 10rpx 15rpx -3rpx',
 }
 type Shadow = keyof typeof shadows
-export const shadowSlots = Object.keys(shadows) as Shadow[]
+const shadowSlots = Object.keys(shadows) as Shadow[]
 
 /** Colours are '#rrggbb', shadows what stands in a style sheet, measured in rpx. */
 export type ThemeColors = Record<(typeof colorSlots)[number] | Shadow, string>

@@ -40,6 +40,9 @@ export const textOf = (value: unknown) =>
 /** An id as it came, '' where there is none. */
 export const idOf = (value: unknown): Id => (typeof value === 'number' ? value : textOf(value))
 
+/** Ids come as numbers and, out of addresses and storage, as texts. */
+export const sameId = (one: unknown, other: unknown) => String(one) === String(other)
+
 /** The id in the reply to a create: bare, or in the record. */
 export const createdId = (data: unknown) => idOf(isRecord(data) ? data.id : data)
 

@@ -2,7 +2,7 @@
 import { syncedKinds } from './change'
 import { type Day, dayInWords, toDate, toDateString, toTimeString, weekdayOf } from './date'
 import { textLimitsOf } from './limits'
-import { type Fields, type Id, lookUp, parseList, textOf } from './value'
+import { type Fields, type Id, lookUp, parseList, sameId, textOf } from './value'
 
 /** Versions are kept for so many days, and so many of a record. */
 const limits = { days: 30, most: 100 }
@@ -44,7 +44,7 @@ export interface VersionRecord {
 }
 
 const isOfOne = (a: VersionRecord, b: Pick<VersionRecord, 'dataType' | 'dataId'>) =>
-  a.dataType === b.dataType && String(a.dataId) === String(b.dataId)
+  a.dataType === b.dataType && sameId(a.dataId, b.dataId)
 
 /** A new version goes before the others, the newest first; those whose time is over leave. */
 export function withVersion(

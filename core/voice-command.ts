@@ -21,7 +21,7 @@ export const voiceCommandPhrases = {
   query_goals: ['查看目标', '目标列表'],
   query_countdown: ['查看纪念日', '倒数日列表'],
 } as const
-export type VoiceCommand = keyof typeof voiceCommandPhrases
+type VoiceCommand = keyof typeof voiceCommandPhrases
 
 /** Only where no phrase fits. */
 export const voiceCommandKeywords = {

@@ -8,7 +8,7 @@ import { deviceOf } from './member/devices'
 import { isOpen } from './member/sessions'
 import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
-import { known, once } from './repeats'
+import { answerOnce, known } from './repeats'
 import { versionOf, withinRoom } from './room'
 import type { Route, Write } from './routes'
 import type { Settings } from './settings'
@@ -50,7 +50,7 @@ export function answering({ db, dataDir, clock, settings }: Server) {
         db.transaction(() => {
           // he may have left while his request was on its way
           if (user && signedIn && !isOpen(house, signedIn.session)) refuse('登录已过期，请重新登录', 401)
-          const repeatable = () => (user && id ? once(user, name, id, work) : work())
+          const repeatable = () => (user && id ? answerOnce(user, name, id, work) : work())
           const isFree = !user || request.method === 'GET' || request.method === 'DELETE'
           return keepingRefusal(isFree ? repeatable : () => withinRoom(user, settings.recordRoom, repeatable))
         }),

@@ -39,7 +39,7 @@ export class Db {
   private readonly base: Database.Database
   private readonly statements = new Map<string, Database.Statement<unknown[]>>()
   /** How many rows were written since the start. */
-  written = 0
+  rowsWritten = 0
   /** The file that holds what was written last; a database in memory has none. */
   private readonly log: number | undefined
   private isSaved = true
@@ -96,7 +96,7 @@ export class Db {
 
   run(query: Sql) {
     const done = this.prepare(query).run(...query.values)
-    this.written += done.changes
+    this.rowsWritten += done.changes
     if (done.changes) this.isSaved = false
     return done
   }

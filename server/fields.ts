@@ -20,7 +20,7 @@ export class Field<T> {
   readonly isRequired: boolean = false
   readonly isLocked: boolean = false
   /** People write it themselves: a deletion that doesn't know of it gives way. */
-  readonly isWritten: boolean = false
+  readonly isByHand: boolean = false
   /** The kind of record that this field's record is a part of. */
   readonly parent?: Parent
 
@@ -58,8 +58,8 @@ export class Field<T> {
   get locked(): this {
     return this.but({ isLocked: true })
   }
-  get written(): this {
-    return this.but({ isWritten: true })
+  get byHand(): this {
+    return this.but({ isByHand: true })
   }
   partOf(parent: Parent): this {
     return this.but({ parent })
@@ -91,7 +91,7 @@ export const words = (longest: number) => {
 }
 
 /** A text, or words, with the name and the limit that the app knows too (core/limits.ts). */
-export const limited = ({ name, longest }: Limit, field = text) => field(longest).named(name).written
+export const limited = ({ name, longest }: Limit, field = text) => field(longest).named(name).byHand
 
 function numberOf(value: unknown) {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value

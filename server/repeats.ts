@@ -20,14 +20,14 @@ export function known(owner: Owner, call: string, changeId: string): { data: unk
 }
 
 /** Runs a write, or answers what it answered when it first succeeded. Nothing is kept of what wrote nothing. */
-export function once<T>(owner: Owner, call: string, changeId: string, write: () => T): T {
+export function answerOnce<T>(owner: Owner, call: string, changeId: string, write: () => T): T {
   const before = known(owner, call, changeId)
   if (before) return before.data as T
-  const { written, vault } = owner.db
+  const { rowsWritten, vault } = owner.db
   const { used } = vault
   const data = write()
   // what came of encrypted records may tell of them
   const answer = vault.used > used ? { sealed: vault.seal(data ?? null) } : { data }
-  if (owner.db.written > written) answers.create(owner, { changeId, call, ...answer })
+  if (owner.db.rowsWritten > rowsWritten) answers.create(owner, { changeId, call, ...answer })
   return data
 }

@@ -8,7 +8,7 @@ import { records } from './records'
 import { routes } from './routes'
 import { callerOf, startServer } from './testing'
 
-const secrets = records('secret', { title: text(20).written, day }, { encrypted: '秘密', filters: ['day'], trash: 5 })
+const secrets = records('secret', { title: text(20).byHand, day }, { encrypted: '秘密', filters: ['day'], trash: 5 })
 const modules = [
   (await import('./modules/auth')).default,
   routes('/secret', secrets.crud, {

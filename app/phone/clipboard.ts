@@ -15,9 +15,3 @@ export async function copy(text: string) {
   if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
   if (!isCopied) throw new Error('The text could not be copied')
 }
-
-/** Rejected where the browser or the user doesn't allow it. */
-export async function paste() {
-  if (!navigator.clipboard) throw new Error('This browser does not let the app read the clipboard')
-  return navigator.clipboard.readText()
-}

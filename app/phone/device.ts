@@ -1,4 +1,4 @@
-export interface DeviceInfo {
+interface DeviceInfo {
   platform: 'ios' | 'android' | 'other'
   statusBarHeight: number
   safeArea: { top: number; bottom: number; left: number; right: number }

@@ -1,7 +1,7 @@
 // A page's life, for the page itself and for every component inside it.
 import { inject, onBeforeMount, onBeforeUnmount, onMounted, onScopeDispose, watch } from 'vue'
 import type { Page, Query } from './open-pages'
-import { appHidden, appShown, openPages, pageChanged, pageKey, topPage } from './open-pages'
+import { appHidden, appShown, openPages, pageChanged, pageKey } from './open-pages'
 
 function here() {
   const page = inject(pageKey)
@@ -44,12 +44,8 @@ export function onUnload(fn: () => unknown) {
   onBeforeUnmount(() => void (openPages.live.has(id) || fn()))
 }
 
-/** The indicator stops when the returned promise ends, or before, by `stopPullDownRefresh`. */
+/** The indicator stops when the returned promise ends. */
 export const onPullDownRefresh = (fn: () => unknown) => onScopeDispose(here().pulled.join(fn))
-export function stopPullDownRefresh() {
-  const page = topPage()
-  if (page) page.refreshing = false
-}
 
 /** The user scrolled to the end. */
 export const onReachBottom = (fn: () => unknown) => onScopeDispose(here().bottomReached.join(fn))

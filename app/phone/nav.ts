@@ -12,7 +12,7 @@ import { bringUp, newEntry, newPage, openPages, pageChanged, pathOf, queryOf, to
 
 export type { Query } from './open-pages'
 
-export interface OpenPage {
+interface OpenPage {
   /** Without the leading '/'. */
   route: string
   query: Query

@@ -1,7 +1,7 @@
 import { onAppShow } from './hooks'
 import { listeners } from './listeners'
 
-export type NetworkType = 'wifi' | 'cellular' | 'unknown' | 'none'
+type NetworkType = 'wifi' | 'cellular' | 'unknown' | 'none'
 
 /** Not every browser tells what the network is made of; each tells when there is none. */
 function currentType(): NetworkType {

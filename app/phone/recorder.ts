@@ -7,7 +7,7 @@ export interface Recording {
 }
 
 /** Why there is no recording: the user forbids it, or closed the phone's question; or something else. */
-export type RecorderFault = 'permission' | 'cancel' | 'failure'
+type RecorderFault = 'permission' | 'cancel' | 'failure'
 export function recorderFault(error: unknown): RecorderFault {
   if (!(error instanceof DOMException) || error.name !== 'NotAllowedError') return 'failure'
   return error.message.includes('dismissed') ? 'cancel' : 'permission'

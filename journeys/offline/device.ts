@@ -33,6 +33,8 @@ const goodLine = () => ({
   ahead: 0,
 })
 type Line = ReturnType<typeof goodLine>
+/** What an app that was closed calls its device. */
+const nobody = 'closed'
 type Storage = typeof ownStorage
 
 /** One server for a file's tests; each of them begins with an empty phone and a line that works. */
@@ -53,6 +55,7 @@ export async function startWorld() {
   vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
     const headers = { ...(init.headers as Record<string, string>) }
     let body = String(init.body ?? '')
+    if (headers['device-id'] === nobody) await new Promise(() => {})
     const line = others.get(String(headers['device-id'])) ?? own.line
     // all devices of a test run on one clock: the difference is made on the way
     const shift = (time: string) => String(Number(time) + line.ahead)
@@ -161,13 +164,14 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
   const told: string[] = []
   const hidden = new Set<() => void>()
   const listeners = new Set<(type: string) => void>()
-  // what is still on its way when the app is closed comes back to nobody
+  // what is still on its way when the app is closed comes back to nobody, and nothing follows it
   let isClosed = false
   ending.add(() => {
     isClosed = true
   })
   const own = {
     ...storage,
+    get: (key: string) => (isClosed && key === 'tallora_device_id' ? nobody : storage.get(key)),
     set: (key: string, value: unknown) => isClosed || storage.set(key, value),
     remove: (key: string) => isClosed || storage.remove(key),
   }

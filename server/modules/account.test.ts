@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildAccountPayload } from '#core/account'
-import { kinds } from '../records'
+import { kinds } from '../kinds'
 import { routes } from '../routes'
 import { startServer } from '../testing'
 

@@ -4,8 +4,9 @@ import type { Day } from '#core/date'
 import { decimals, largestAmount, roundYuan } from '#core/money'
 import { sql } from '../database'
 import { day, Field, id, limited, number, oneOf, text, words } from '../fields'
+import type { Row } from '../kinds'
 import type { Owner } from '../owner'
-import { type Row, records } from '../records'
+import { records } from '../records'
 import { routes } from '../routes'
 
 const { categoryName, remark, tags } = accountTexts

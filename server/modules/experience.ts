@@ -1,7 +1,8 @@
 import { type Experience, gainXp, loseXp, normalizeExperience, noStats, onDay } from '#core/experience'
 import { text, whole } from '../fields'
+import { kinds, type Row } from '../kinds'
 import type { Owner } from '../owner'
-import { kinds, type Row, records } from '../records'
+import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 

@@ -1,7 +1,8 @@
 import { complexityLevel, onboardingSteps, reached } from '#core/onboarding'
 import { dateTime, flag, list, oneOf, text, whole, within } from '../fields'
+import type { Row } from '../kinds'
 import type { Owner } from '../owner'
-import { type Row, records } from '../records'
+import { records } from '../records'
 import { routes } from '../routes'
 
 /** Codes of `featureModules`. */

@@ -1,22 +1,13 @@
+import { syncedKinds } from '#core/change'
 import { fieldsOf } from '#core/value'
 import { sql } from '../database'
 import { anything, list, oneOf, record, text } from '../fields'
+import { kinds } from '../kinds'
 import type { Owner } from '../owner'
-import { kinds } from '../records'
 import { routes } from '../routes'
 
 /** What devices keep a copy of: the name that travels, and the kind of record. */
-const synced = {
-  tasks: 'task',
-  memos: 'memo',
-  countdowns: 'countdown',
-  goals: 'goal',
-  habits: 'habit',
-  diaries: 'diary',
-  schedules: 'schedule',
-  accounts: 'account',
-  periods: 'period',
-}
+const synced = { ...syncedKinds, habits: 'habit' }
 
 /** The newest version of each kind that the user has anything of. */
 function versionsOf(user: Owner) {

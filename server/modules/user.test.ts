@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { Session, User } from '#core/session'
 import { Db } from '../database'
+import { kinds } from '../kinds'
 import { ownerOf } from '../owner'
-import { kinds } from '../records'
 import { callerOf, startServer } from '../testing'
 
 const dataDir = mkdtempSync(join(tmpdir(), 'user-'))

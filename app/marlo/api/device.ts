@@ -18,8 +18,6 @@ export function timeId() {
   return lastId
 }
 
-export const sameId = (one: unknown, other: unknown) => String(one) === String(other)
-
 export const timeOf = (value: unknown) =>
   new Date(value instanceof Date || typeof value === 'number' ? value : String(value)).getTime()
 

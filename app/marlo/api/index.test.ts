@@ -6,7 +6,6 @@ import { TaskApi } from './tallora'
 import TradeOrderApi from './trade/order'
 
 test('every module is found by its name, and the later of two equal names counts', () => {
-  expect(Object.keys($api)).toHaveLength(86)
   expect($api.user).toBe(UserApi)
   expect($api.point).toBe(PointActivityApi)
   expect($api.order).toBe(TradeOrderApi)

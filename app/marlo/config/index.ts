@@ -23,10 +23,6 @@ export const env = {
 
 export const appInfo = { name: 'Tallora', displayName: '澄序记' }
 
-const brandNames = ['Tallora', '澄序记', 'Quenmark']
-/** Under its own brand the app is a life manager first: the shop's counters and obligations stay out of the way. */
-export const isBrandMode = brandNames.includes(appInfo.name) || brandNames.includes(appInfo.displayName)
-
 export const AppConfig = {
   appname: appInfo.displayName,
   entryPagePath: entryPage,

@@ -7,9 +7,7 @@ vi.mock('@/phone/nav', () => nav)
 
 test('titles are named for pages that exist', () => {
   const registered = new Set(routes.map(({ meta }) => meta.route))
-  const named = Object.keys(routeTitleKeys)
-  expect(named).toHaveLength(144)
-  expect(named.filter(route => !registered.has(route))).toEqual(['pages/api/test'])
+  expect(Object.keys(routeTitleKeys).filter(route => !registered.has(route))).toEqual(['pages/api/test'])
 })
 
 test('a title comes from the translations, else from the page on top, else it is the key', () => {

@@ -6,7 +6,7 @@ import { computed, ref, shallowRef } from 'vue'
 import type { Change, Layer, SyncState } from '#core/change'
 import { isTempId, layChanges, recordOf, verdict } from '#core/change'
 import type { Draft, Fields, Id } from '#core/value'
-import { fieldsOf, isRecord, listOf, rowsOf } from '#core/value'
+import { fieldsOf, isRecord, listOf, rowsOf, sameId } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
 import { signedInUser } from '@/marlo/session/session'
@@ -17,8 +17,6 @@ import { type Kind, type KnownKind, kinds } from './kinds'
 import * as outbox from './outbox'
 import { keepVersion } from './versions'
 import { write } from './write'
-
-const isSame = (a: unknown, b: unknown) => String(a) === String(b)
 
 export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   type Item = Clean & SyncState
@@ -33,7 +31,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
 
   const admits = (record: Fields) => {
     const { pageNo = 1, pageSize: _size, ...filters } = query.value
-    const isMissing = ([key, value]: [string, unknown]) => key in record && !isSame(record[key], value)
+    const isMissing = ([key, value]: [string, unknown]) => key in record && String(record[key]) !== String(value)
     return Number(pageNo) === 1 && !Object.entries(filters).some(isMissing)
   }
   const overlay = { apply: kind.apply, admits, follow: kind.follow }
@@ -65,7 +63,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
 
   /** The record as it is now; a page may still know it by its temporary id. */
   const find = (id: Id) =>
-    list.value.find(record => isSame(record.id, id) || (isTempId(id) && fieldsOf(record).tempId === id))
+    list.value.find(record => sameId(record.id, id) || (isTempId(id) && fieldsOf(record).tempId === id))
   const currentId = ref<Id>('')
   const current = computed(() => find(currentId.value) ?? null)
 
@@ -144,7 +142,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const reply = await calls.detail(known, { isKept: true, timeout: 10_000, ...options })
     if (!reply || isLeft()) return
     if (reply.code === 0 && isRecord(reply.data)) outbox.learn(dataType, reply.data, askedAt)
-    if (reply.code === verdict.gone) setRecords(records.value.filter(record => !isSame(record.id, known)))
+    if (reply.code === verdict.gone) setRecords(records.value.filter(record => !sameId(record.id, known)))
   }
   async function fetchDetail(id: Id) {
     currentId.value = id

@@ -4,7 +4,7 @@ import type { Session } from '#core/session'
 import type { Envelope, Id } from '#core/value'
 import type { RequestConfig } from './call'
 
-export type Renewal = 'renewed' | 'refused' | 'unanswered'
+type Renewal = 'renewed' | 'refused' | 'unanswered'
 
 interface AppAround {
   /** Answers whether this window still worked for someone who has left the device, and turns to the present user. */

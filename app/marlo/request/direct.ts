@@ -7,7 +7,7 @@ import { app } from './app'
 import { addQuery } from './query'
 
 /** What the server answers to a file; with `error` 1 it did not take it. */
-export interface FileReply<T = unknown> extends Envelope<T> {
+interface FileReply<T = unknown> extends Envelope<T> {
   error?: unknown
 }
 

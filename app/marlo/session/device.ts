@@ -24,7 +24,7 @@ const storesOfApp = ['user', 'app', 'sys', 'modal', 'locale']
 const isWaiting = (key: string) => key.startsWith('change:')
 
 /** Where a user's things wait while somebody else is signed in. */
-export const asideKey = (user: Id, key = '') => `aside:${user}:${key}`
+const asideKey = (user: Id, key = '') => `aside:${user}:${key}`
 
 function move(from: string, to: string) {
   const value = storage.get(from)

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { buildHabitPayload, type Habit, habitNames, habitOn, habitStats, normalizeHabit } from '#core/habit'
-import { fieldsOf, type Id, isOk, listOf } from '#core/value'
+import { fieldsOf, type Id, isOk, listOf, sameId } from '#core/value'
 import { HabitApi } from '@/marlo/api/tallora/habit'
 import { today } from '@/marlo/helper/today'
 import { keepCopy } from '@/marlo/offline/copies'
@@ -34,7 +34,7 @@ export const useHabitStore = defineStore('habit', () => {
   const habitList = computed(() =>
     habits.list.value.map(habit => habitOn(today.value, habit)).sort(orders[sortBy.value]),
   )
-  const findHabit = (id: Id) => habitList.value.find(habit => String(habit.id) === String(id))
+  const findHabit = (id: Id) => habitList.value.find(habit => sameId(habit.id, id))
   const currentHabit = computed(() => habits.current.value && habitOn(today.value, habits.current.value))
 
   /** What the device keeps stands in until the server has answered. */

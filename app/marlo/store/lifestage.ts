@@ -10,7 +10,7 @@ import {
   normalizeWizard,
   stageText,
 } from '#core/lifestage'
-import { type Envelope, type Fields, type Id, isOk, rowsOf } from '#core/value'
+import { type Envelope, type Fields, type Id, isOk, rowsOf, sameId } from '#core/value'
 import { LifeStageApi } from '@/marlo/api/tallora/lifestage'
 import type { CallOptions } from '@/marlo/request'
 import { guideCalls, recordFrom, rowsFrom, seldom } from './guide'
@@ -52,7 +52,7 @@ export const useLifeStageStore = defineStore('lifestage', () => {
     return true
   }
   function switchProfile(profileId: Id) {
-    const found = profiles.value.find(({ id }) => String(id) === String(profileId))
+    const found = profiles.value.find(({ id }) => sameId(id, profileId))
     if (found) currentProfile.value = found
     return found !== undefined
   }

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import { type NotificationItem, normalizeNotification } from '#core/notification'
-import { type Envelope, type Fields, fieldsOf, type Id, isOk, rowsOf, toNumber } from '#core/value'
+import { type Envelope, type Fields, fieldsOf, type Id, isOk, rowsOf, sameId, toNumber } from '#core/value'
 import { NotificationApi } from '@/marlo/api/tallora/notification'
 import { remembered, rememberList } from '@/marlo/offline/copies'
 
@@ -63,7 +63,7 @@ export const useNotificationStore = defineStore('notification', () => {
     const unreadList = unread.filter(item => !isRead(item))
     change({ list: list.map(item => (isRead(item) ? asRead(item) : item)), unreadList, unreadCount: unreadList.length })
   }
-  const within = (ids: readonly Id[]) => (item: { id: Id }) => ids.some(id => String(id) === String(item.id))
+  const within = (ids: readonly Id[]) => (item: { id: Id }) => ids.some(id => sameId(id, item.id))
   async function markAsRead(id: Id) {
     const isDone = isOk(await NotificationApi.markAsRead(id))
     if (isDone) showRead(within([id]))

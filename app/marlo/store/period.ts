@@ -100,7 +100,6 @@ export const usePeriodStore = defineStore('period', () => {
     prediction,
     loading: periods.loading,
     failed: periods.failed,
-    findPeriod: periods.find,
     cycle,
     lastPeriod,
     lastPeriodDate,

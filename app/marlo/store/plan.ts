@@ -79,7 +79,6 @@ export const usePlanStore = defineStore('plan', () => {
     planList,
     loading: plans.loading,
     failed: plans.failed,
-    findPlan: plans.find,
     loadPlans,
     createPlan: (plan: Draft<Plan>) => plans.create(plan),
     updatePlan: (plan: { id: Id } & Draft<Plan>) => plans.update(plan),

@@ -1,7 +1,7 @@
 // What the stores have in common whose records are written only while the server can be had.
 import { type Ref, ref, shallowRef } from 'vue'
 import type { Envelope, Fields, Id, Names } from '#core/value'
-import { changedFields, createdId, fieldsOf, isOk, isRecord, rowsOf, settleNames } from '#core/value'
+import { changedFields, createdId, fieldsOf, isOk, isRecord, rowsOf, sameId, settleNames } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { createOnce } from './create-once'
 
@@ -19,8 +19,6 @@ interface Kind<Item> {
   names?: Names<Item>
 }
 
-const isSame = (a: Id, b: Id) => String(a) === String(b)
-
 export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
   const { create: send, forget } = createOnce(calls.create)
   const kind = { ...calls, create: send }
@@ -31,7 +29,7 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
   /** The last list could not be had. */
   const failed = ref(false)
 
-  const find = (id: Id) => list.value.find(record => isSame(record.id, id))
+  const find = (id: Id) => list.value.find(record => sameId(record.id, id))
   /** The records of an answer; none, if it is a refusal. */
   const readAll = (reply: Envelope | false) =>
     isOk(reply) ? rowsOf(reply.data).map(record => kind.normalize(fieldsOf(record))) : []
@@ -42,9 +40,9 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
   function upsert(record: Item) {
     const isKnown = find(record.id) !== undefined
     list.value = isKnown
-      ? list.value.map(each => (isSame(each.id, record.id) ? record : each))
+      ? list.value.map(each => (sameId(each.id, record.id) ? record : each))
       : [record, ...list.value]
-    if (current.value && isSame(current.value.id, record.id)) current.value = record
+    if (current.value && sameId(current.value.id, record.id)) current.value = record
     return record
   }
 
@@ -105,8 +103,8 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
     forget()
     turns++
     loading.value = false
-    list.value = list.value.filter(record => !isSame(record.id, id))
-    if (current.value && isSame(current.value.id, id)) current.value = null
+    list.value = list.value.filter(record => !sameId(record.id, id))
+    if (current.value && sameId(current.value.id, id)) current.value = null
     return true
   }
 

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { timeAgo } from '#core/date'
 import type { Id } from '#core/value'
-import { isRecord, percentOf } from '#core/value'
+import { isRecord, percentOf, sameId } from '#core/value'
 import { now } from '@/marlo/helper/today'
 import { shown } from '@/marlo/offline/outbox'
 import { getStorageSync, setStorageSync } from './storage'
@@ -10,7 +10,7 @@ export { getDeviceId } from '@/marlo/offline/device-id'
 
 export type SyncStatus = 'idle' | 'syncing' | 'success' | 'error' | 'conflict'
 export type SyncErrorType = 'network_error' | 'auth_error' | 'server_error' | 'conflict_error'
-export type NetworkStatus = 'online' | 'offline'
+type NetworkStatus = 'online' | 'offline'
 
 export interface SyncRecord {
   timestamp: string
@@ -79,7 +79,7 @@ export const useSyncStore = defineStore('sync', {
       this.conflicts.push(conflict)
     },
     resolveConflict(id: Id) {
-      const conflict = this.conflicts.find(each => String(each.id) === String(id))
+      const conflict = this.conflicts.find(each => sameId(each.id, id))
       if (conflict) Object.assign(conflict, { resolved: true, resolvedAt: new Date().toISOString() })
     },
     clearResolvedConflicts() {

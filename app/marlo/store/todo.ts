@@ -4,7 +4,7 @@ import { addDays, toDateString, toDateTimeString } from '#core/date'
 import { followTick } from '#core/repeat'
 import { buildTaskPayload, lastDayOf, normalizeTask, type Task, taskStatus } from '#core/task'
 import type { Fields, Id } from '#core/value'
-import { createdId, fieldsOf, isOk, isRecord, listOf, percentOf, rowsOf, textOf, toNumber } from '#core/value'
+import { createdId, fieldsOf, isOk, isRecord, listOf, percentOf, rowsOf, sameId, textOf, toNumber } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
 import { TaskDependencyApi } from '@/marlo/api/tallora/taskDependency'
 import { TaskTemplateApi } from '@/marlo/api/tallora/taskTemplate'
@@ -17,7 +17,6 @@ const isOpen = (task: Task) => !task.completed
 const dueDay = (task: Task) => task.dueDate.slice(0, 10)
 /** A tick sends nothing else; the page shows it by itself. */
 const isTick = (data: Fields) => Object.keys(data).every(key => ['id', 'status', 'next'].includes(key))
-const isSame = (a: unknown, b: unknown) => String(a) === String(b)
 
 export const useTodoStore = defineStore('todo', () => {
   const tasks = offlineRecords<Task>({
@@ -135,7 +134,7 @@ export const useTodoStore = defineStore('todo', () => {
     return reply.data
   }
   async function deleteDependency(id: Id) {
-    const known = dependencies.value.find(each => isSame(each.id, id))
+    const known = dependencies.value.find(each => sameId(each.id, id))
     if (!known) return false
     const reply = await TaskDependencyApi.deleteDependency(known.taskId, known.dependsOnTaskId)
     if (!isOk(reply)) return false
@@ -172,7 +171,7 @@ export const useTodoStore = defineStore('todo', () => {
   async function updateTemplate(record: Fields) {
     const reply = await TaskTemplateApi.updateTemplate(record)
     if (!isOk(reply)) return false
-    const changed = (template: Fields) => (isSame(template.id, record.id) ? { ...template, ...record } : template)
+    const changed = (template: Fields) => (sameId(template.id, record.id) ? { ...template, ...record } : template)
     templates.value = templates.value.map(changed)
     currentTemplate.value &&= changed(currentTemplate.value)
     return true
@@ -180,8 +179,8 @@ export const useTodoStore = defineStore('todo', () => {
   async function deleteTemplate(id: Id) {
     const reply = await TaskTemplateApi.deleteTemplate(id)
     if (!isOk(reply)) return false
-    templates.value = templates.value.filter(template => !isSame(template.id, id))
-    if (isSame(currentTemplate.value?.id, id)) currentTemplate.value = null
+    templates.value = templates.value.filter(template => !sameId(template.id, id))
+    if (sameId(currentTemplate.value?.id, id)) currentTemplate.value = null
     return true
   }
   async function applyTemplate(templateId: Id, data: Fields = {}) {

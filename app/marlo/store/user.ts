@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import type { User } from '#core/session'
 import type { Id } from '#core/value'
-import { fieldsOf, isOk } from '#core/value'
+import { fieldsOf, isOk, sameId } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
 import { closeSignIn } from '@/marlo/helper/modal'
 import { exchangeStorage, giveBack, startOver } from '@/marlo/session/device'
@@ -33,7 +33,7 @@ const noNumbers = () => ({
 const copyKey = 'user-store'
 function keptUser() {
   const kept = fieldsOf(getStorageSync(copyKey))
-  const isHis = storedToken() !== '' && String(kept.id) === String(lastUser())
+  const isHis = storedToken() !== '' && sameId(kept.id, lastUser())
   return isHis ? { ...noUser(), ...kept } : noUser()
 }
 export function keepUser(user: Partial<User>) {

@@ -1,5 +1,6 @@
 import type { Envelope, Fields, Id } from '#core/value'
-import { answer, deviceList, newestFirst, sameId, timeId, timeOf } from '../device'
+import { sameId } from '#core/value'
+import { answer, deviceList, newestFirst, timeId, timeOf } from '../device'
 
 export const WorkspaceActivityType = {
   TASK_CREATE: 'task_create',
@@ -22,7 +23,7 @@ export const WorkspaceActivityType = {
   WORKSPACE_DELETE: 'workspace_delete',
 } as const
 
-export interface ActivityFilter {
+interface ActivityFilter {
   workspaceId?: Id | null | undefined
   userId?: Id | null | undefined
   type?: string | undefined

@@ -1,7 +1,8 @@
 import type { Fields, Id } from '#core/value'
-import { answer, deviceList, newestFirst, refuse, sameId, timeId } from '../device'
+import { sameId } from '#core/value'
+import { answer, deviceList, newestFirst, refuse, timeId } from '../device'
 
-export interface CommentFilter {
+interface CommentFilter {
   workspaceId?: Id | null | undefined
   itemId?: Id | null | undefined
   itemType?: string | undefined

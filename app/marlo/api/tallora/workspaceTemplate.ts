@@ -1,5 +1,6 @@
 import type { Fields, Id } from '#core/value'
-import { answer, deviceList, refuse, sameId, timeId } from '../device'
+import { sameId } from '#core/value'
+import { answer, deviceList, refuse, timeId } from '../device'
 
 export const systemWorkspaceTemplates = [
   {

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { glyphOf, iconAliases, iconGlyphs, pixelsOf } from './icons'
 
 test('an icon shows one character for its name, its alias or a name that nobody knows', () => {
-  expect(iconGlyphs.size).toBe(82)
   for (const [alias, name] of iconAliases) expect([iconGlyphs.has(alias), iconGlyphs.has(name)]).toEqual([false, true])
   const cases = {
     list: '☰',

@@ -22,6 +22,6 @@ export interface Provider {
   checkUpdate?(): Promise<void>
 }
 
-export interface PhoneNumber {
+interface PhoneNumber {
   errMsg: string
 }

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { taskStatus } from '#core/task'
-import { movedToDay, moveTargets } from '#core/task-due'
+import { dueOn, moveTargets } from '#core/task-due'
 import type { Id } from '#core/value'
 import { countDone } from '@/marlo/helper/batch'
 import { today } from '@/marlo/helper/today'
@@ -56,7 +56,7 @@ export function useBatch() {
     const target = moveTargets[await actionSheet(moveTargets.map(({ text }) => text))]
     if (!target) return
     const day = target.day(today.value)
-    await run('移动', task => useTodoStore().updateTask({ id: task.id, ...movedToDay(task, day) }))
+    await run('移动', task => useTodoStore().updateTask({ id: task.id, ...dueOn(task, day) }))
   })
   const [remove, isRemoving] = useDelete({
     question: () => `确定要删除选中的 ${tasks.value.length} 个任务吗？`,

@@ -1,0 +1,175 @@
+// How the records of a kind are kept, and found again.
+import type { UserStats } from '#core/experience'
+import type { Fields, Paged } from '#core/value'
+import { type Db, Sql, sql } from './database'
+import { dateTime, type Field, type Shape, text, whole } from './fields'
+import type { Match, Options, Row } from './kinds'
+import { localTime, type Owner } from './owner'
+import { prepareTable } from './table'
+
+export const tempId = text(100)
+
+export const nameOf = (name: string) => new Sql(`"${name}"`)
+const join = (pieces: Sql[], by: string) =>
+  new Sql(
+    pieces.map(piece => piece.text).join(by),
+    pieces.flatMap(piece => piece.values),
+  )
+/** Records that are read at once of a long list; some hold long texts. */
+const few = 25
+/** LIKE reads % and _ as wildcards; here they are what the user typed. */
+const containing = (word: string) => `%${word.replace(/[\\%_]/g, '\\$&')}%`
+
+/** The records of a kind as the database keeps them, and as they are read. */
+export class Rows<S extends Shape> {
+  protected readonly table: Sql
+  /** The table as it reads, of encrypted kinds too. */
+  private readonly readable: Sql
+  private readonly columns: [string, Field<unknown>][]
+  protected readonly names: Sql
+
+  constructor(
+    readonly kind: string,
+    readonly fields: S,
+    protected readonly options: Options<S>,
+  ) {
+    this.table = nameOf(kind)
+    const kept = options.trash ? { version: whole, tempId } : {}
+    this.columns = Object.entries({ ...fields, createTime: dateTime, updateTime: dateTime, ...kept })
+    this.names = join(
+      this.columns.map(([name]) => nameOf(name)),
+      ', ',
+    )
+    const opened = this.columns.map(([name]) => sql`opened(${nameOf(name)}) AS ${nameOf(name)}`)
+    this.readable = options.encrypted ? sql`(SELECT id, owner, ${join(opened, ', ')} FROM ${this.table})` : this.table
+  }
+
+  /** Makes the table, or brings it to today's form: new fields find their place beside yesterday's records. */
+  prepare(db: Db) {
+    const columns = this.columns.map(([name, { column }]) => [
+      name,
+      { FLAG: 'INTEGER', JSON: 'TEXT' }[column as string] ?? column,
+    ])
+    if (this.options.trash) columns.push(['written', 'TEXT'])
+    const { index = [], unique = [], steps = [] } = this.options
+    const parents = Object.keys(this.fields).filter(name => this.fields[name]?.parent)
+    prepareTable(db, this.kind, { columns: Object.fromEntries(columns), index: [...index, ...parents], unique, steps })
+  }
+
+  /** Drops what has outlived its days. */
+  tidy(db: Db, at: number) {
+    const { days } = this.options
+    if (days) db.run(sql`DELETE FROM ${this.table} WHERE updateTime < ${localTime(at - days * 86_400_000, 'UTC')}`)
+  }
+
+  private conditions(owner: Owner, where: Sql | Match<S>) {
+    const matches = Object.entries(where instanceof Sql ? {} : where).map(([name, value]) =>
+      Array.isArray(value) ? sql`${nameOf(name)} IN ${value}` : sql`${nameOf(name)} IS ${value}`,
+    )
+    return join([sql`owner = ${owner.id}`, ...(where instanceof Sql ? [sql`(${where})`] : matches)], ' AND ')
+  }
+
+  private decode(stored: Fields) {
+    for (const [name, { column, initial }] of this.columns) {
+      const value = stored[name] ?? null
+      if (value === null) stored[name] = initial
+      else if (column === 'FLAG') stored[name] = value === 1
+      else if (column === 'JSON') stored[name] = JSON.parse(String(value))
+    }
+    return stored as Row<S>
+  }
+
+  protected encode(row: Fields) {
+    const values = this.columns.map(([name, { column }]) => {
+      const value = row[name] ?? null
+      const stored = sql`${column === 'JSON' && value !== null ? JSON.stringify(value) : value}`
+      return this.options.encrypted ? sql`sealed(${stored})` : stored
+    })
+    return join(values, ', ')
+  }
+
+  /** All records of the owner, or those that match. */
+  find(
+    owner: Owner,
+    where: Sql | Match<S> = {},
+    { order = this.options.order, limit = -1, offset = 0 } = {},
+  ): Row<S>[] {
+    return owner.db
+      .all<Fields>(
+        sql`SELECT id, ${this.names} FROM ${this.readable} WHERE ${this.conditions(owner, where)}
+          ORDER BY ${order ?? sql`id DESC`} LIMIT ${limit} OFFSET ${offset}`,
+      )
+      .map(stored => this.decode(stored))
+  }
+
+  /** The newest that matches. A list's own order would keep the database from using the index that finds it. */
+  first(owner: Owner, where: Sql | Match<S> = {}): Row<S> | undefined {
+    return this.find(owner, where, { order: sql`id DESC`, limit: 1 })[0]
+  }
+
+  /** What `find` finds, read a few at a time and each as it is then: so a long answer is read while it is sent. */
+  *each(
+    owner: Owner,
+    where: Sql | Match<S> = {},
+    { order = this.options.order ?? sql`id DESC` } = {},
+  ): Generator<Row<S>> {
+    const matching = this.conditions(owner, where)
+    const found = owner.db.all<{ id: number }>(sql`SELECT id FROM ${this.readable} WHERE ${matching} ORDER BY ${order}`)
+    const ids = found.map(({ id }) => id)
+    for (let i = 0; i < ids.length; i += few)
+      yield* this.find(owner, sql`${matching} AND id IN ${ids.slice(i, i + few)}`, { order })
+  }
+
+  count(owner: Owner, where: Sql | Match<S> = {}) {
+    const found = sql`SELECT count(*) AS count FROM ${this.readable} WHERE ${this.conditions(owner, where)}`
+    return owner.db.get<{ count: number }>(found)?.count ?? 0
+  }
+
+  figures(owner: Owner): Partial<UserStats> {
+    const { counts = {} } = this.options
+    return Object.fromEntries(Object.entries(counts).map(([figure, where]) => [figure, this.count(owner, where)]))
+  }
+
+  /** What a list may be asked for: `list` and `page` take it as it comes. */
+  get asked(): Shape {
+    const { filters = [], search = {} } = this.options
+    return {
+      ...Object.fromEntries(filters.map(name => [name, this.fields[name]!.or(null)])),
+      ...Object.fromEntries(Object.keys(search).map(word => [word, text(100)])),
+      pageNo: whole,
+      pageSize: whole.or(10),
+    }
+  }
+
+  private matching(asked: Fields) {
+    const { filters = [], search = {} } = this.options
+    return join(
+      [
+        sql`TRUE`,
+        ...filters.filter(name => asked[name] != null).map(name => sql`${nameOf(name)} = ${asked[name]}`),
+        ...Object.entries(search)
+          .filter(([word]) => asked[word])
+          .map(([word, names]) => {
+            const pattern = containing(String(asked[word]))
+            return sql`(${join(
+              names.map(name => sql`${nameOf(name)} LIKE ${pattern} ESCAPE '\\'`),
+              ' OR ',
+            )})`
+          }),
+      ],
+      ' AND ',
+    )
+  }
+
+  page(owner: Owner, asked: Fields): Paged<Row<S>> {
+    const where = this.matching(asked)
+    const limit = Math.min(Math.max(Number(asked.pageSize), 1), 200)
+    const offset = (Math.max(Number(asked.pageNo), 1) - 1) * limit
+    return { list: this.find(owner, where, { limit, offset }), total: this.count(owner, where) }
+  }
+
+  /** All at once or, asked for a page, that page. */
+  list(owner: Owner, asked: Fields): Iterable<Row<S>> | Paged<Row<S>> {
+    return asked.pageNo ? this.page(owner, asked) : this.each(owner, this.matching(asked))
+  }
+}
