@@ -38,6 +38,23 @@ test('a reminder rings once, opens its task, and stands in the centre', async ({
   await expect.poll(() => user.ask('notification/unread')).toEqual([])
 })
 
+test('silence that was asked for on another device holds here', async ({ page, server }) => {
+  await page.clock.install()
+  const { set, make } = await signIn(page, server.address)
+  await listening(page)
+  const tell = async (title: string, dndEnabled: boolean) => {
+    await set({ reminderConfig: JSON.stringify({ dndEnabled }) })
+    await make('notification', { type: 'SYSTEM', title })
+    const isAsked = page.waitForResponse(/setting\/get/)
+    await nextMinute(page)
+    await isAsked
+  }
+  await tell('安静', true)
+  await expect(page.getByRole('alert')).toBeHidden()
+  await tell('休息一下', false)
+  await expect(page.getByRole('alert')).toContainText('休息一下')
+})
+
 test('over the privacy lock only the kind shows, and what a tap opens waits below it', async ({ page, server }) => {
   await page.clock.install()
   const { userId, set, make } = await signIn(page, server.address)

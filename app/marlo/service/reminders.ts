@@ -11,7 +11,7 @@ import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { exclusive } from '@/phone/exclusive'
 import { notify } from '@/phone/notify'
 import { ring } from '@/phone/tones'
-import { readProfileSettings } from './profile-settings'
+import { fetchSetting, keepSetting, readProfileSettings } from './profile-settings'
 
 const shownKey = 'tallora-notification-shown'
 const centre = '/pages/notification/index'
@@ -48,8 +48,14 @@ export function openTold(id: string) {
 }
 
 async function tell(items: readonly NotificationItem[]) {
+  if (!items.length) return
+  // another device may have asked for silence since this one started
+  const user = signedInUser()
+  const setting = await fetchSetting()
+  if (user !== signedInUser()) return
+  if (setting) keepSetting(setting)
   const config = mergeReminderConfig(readProfileSettings().reminderConfig)
-  if (!items.length || !config.globalEnabled || config.dndEnabled) return
+  if (!config.globalEnabled || config.dndEnabled) return
   const id = String(items[0]!.id)
   told.set(id, items)
   await notify({ id, ...announce(items, config.showDetail && !isLocked()) })
