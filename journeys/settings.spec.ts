@@ -62,6 +62,9 @@ test('theme, type size and pictures are those chosen, after a restart too', asyn
 
   await type(page, '/pages/user/setting')
   await row(page, '字体大小').click()
+  await page.goBack() // chooses nothing, and leaves the page where it is
+  await expect(dialog(page)).toHaveCount(0)
+  await row(page, '字体大小').click()
   await answer(page, '特大')
   await row(page, '主题颜色').click()
   await answer(page, '🎨 自定义主题')

@@ -198,7 +198,7 @@ export const trash = records(
 
 /** Puts a deleted record back where it was, with its parts. */
 export function restore(owner: Owner, entry: number) {
-  const { rows } = trash.get(owner, entry)
+  const { rows } = trash.known(owner, entry)
   for (const { kind, row } of rows as Removed[]) {
     const { sealed, ...rest } = row
     kinds.get(kind)?.insert(owner, sealed ? { ...rest, ...owner.db.vault.open(String(sealed)) } : row)

@@ -55,7 +55,7 @@ export async function startWorld() {
   vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
     const headers = { ...(init.headers as Record<string, string>) }
     let body = String(init.body ?? '')
-    if (headers['device-id'] === nobody) await new Promise(() => {})
+    if (headers['device-id'] === nobody) throw new TypeError('Failed to fetch')
     const line = others.get(String(headers['device-id'])) ?? own.line
     // all devices of a test run on one clock: the difference is made on the way
     const shift = (time: string) => String(Number(time) + line.ahead)

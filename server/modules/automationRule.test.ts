@@ -54,7 +54,7 @@ test('a rule of which nothing can be done says why, and counts nothing', async (
   ]
   for (const [reason, ...actions] of refusals) {
     const { run } = await ruleOf(user, 'task_completed', ...actions)
-    expect((await run()).msg).toBe(reason)
+    expect((await run()).msg).toMatch(new RegExp(`^规则".+"没有执行：${reason}$`))
   }
   expect((await rulesOf(user)).filter(({ triggerCount }) => triggerCount)).toEqual([])
 })
@@ -73,7 +73,7 @@ test('a rule has at most twenty actions; sent again, it does only what was left'
 test('a rule runs for its owner alone, and while it is enabled', async () => {
   const [user, other] = [await person(), await person()]
   const { ruleId, run } = await ruleOf(user, 'task_created', createTask({ title: '归档' }))
-  expect((await other('POST /tallora/automation-rule/trigger', { ruleId })).msg).toBe('记录不存在或已删除')
+  expect((await other('POST /tallora/automation-rule/trigger', { ruleId })).msg).toBe('自动化规则已删除')
   await user(`PUT /tallora/automation-rule/enable?id=${ruleId}&enabled=false`)
   expect((await run()).msg).toBe('规则已停用')
   await user(`PUT /tallora/automation-rule/enable?id=${ruleId}&enabled=true`)
@@ -87,7 +87,7 @@ test('a new memo gets the tags of its rule, another thing none', async () => {
   expect((await user('POST /tallora/automation-rule/trigger', { ruleId, recordId })).code).toBe(0)
   expect((await user('GET /tallora/memo/list')).data).toMatchObject([{ tags: '家,新' }])
   const { run } = await ruleOf(user, 'goal_achieved', addTag('新'))
-  expect((await run()).msg).toBe('它不能加标签')
+  expect((await run()).msg).toContain('它不能加标签')
 })
 
 test('a tag goes to what the user did, not to what another rule made of it', async () => {

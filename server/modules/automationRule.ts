@@ -56,12 +56,13 @@ export default routes('/tallora/automation-rule', rules.crud, {
     body: { ruleId: id, taskId: id, recordId: id },
     /** Whoever made the rule gets what can be done of it; only when that is nothing, he is told why. */
     prepare: async ({ user, body: { ruleId, taskId, recordId }, part }) => {
-      const { isEnabled, trigger, ...rule } = rules.get(user, ruleId)
+      const { isEnabled, trigger, ...rule } = rules.first(user, { id: ruleId }) ?? refuse('自动化规则已删除')
       if (!isEnabled) refuse('规则已停用')
       const results: string[] = []
       for (const action of parseRuleData(rule).actions.slice(0, mostActions))
         results.push(await attempt(user, action, { type: trigger, taskId, recordId }, part))
-      if (!results.includes('')) refuse(results[0] ?? '规则里没有可以执行的动作')
+      // he ticked off a task, say: the words have to tell that it was the rule that failed
+      if (!results.includes('')) refuse(`规则"${rule.name}"没有执行：${results[0] ?? '规则里没有可以执行的动作'}`)
       return () => {
         const { triggerCount } = rules.get(user, ruleId)
         return !!rules.update(user, ruleId, { lastTriggered: user.now, triggerCount: triggerCount + 1 })

@@ -49,5 +49,5 @@ test('a rule moves its own goal on, up to its target', async () => {
   await run()
   await run()
   expect(await read()).toMatchObject({ currentValue: 15, status: 1 })
-  expect((await (await ruleOf(other, 'task_completed', action)).run()).msg).toBe('记录不存在或已删除')
+  expect((await (await ruleOf(other, 'task_completed', action)).run()).msg).toContain('记录不存在或已删除')
 })

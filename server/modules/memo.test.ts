@@ -28,6 +28,6 @@ test('a rule writes a memo', async () => {
     const { run } = await ruleOf(user, 'task_completed', { type: 'create_memo', config: { content } })
     return (await run()).msg
   }
-  expect([await write(' '), await write('写总结')]).toEqual(['请填写内容', ''])
+  expect([await write(' '), await write('写总结')]).toEqual([expect.stringContaining('请填写内容'), ''])
   expect((await user('GET /tallora/memo/list')).data).toMatchObject([{ content: '写总结', category: 'default' }])
 })

@@ -127,7 +127,7 @@ test('a deleted task waits in the trash for 30 days and can come back', async ()
     expect.objectContaining({ dataTitle: '留' }),
   ])
   expect((await user('GET /tallora/trash/page?dataType=2')).data).toEqual({ list: [], total: 0 })
-  expect((await ann(`POST /tallora/trash/restore/${entries[1]?.id}`)).code).toBe(400)
+  expect((await ann(`POST /tallora/trash/restore/${entries[1]?.id}`)).code).toBe(410)
   expect((await user(`POST /tallora/trash/restore/${entries[1]?.id}`)).code).toBe(0)
   expect((await user(`GET /tallora/task/detail?id=${kept}`)).data).toMatchObject({ title: '留' })
   await user('DELETE /tallora/trash/cleanup')

@@ -28,7 +28,7 @@ export default routes('/tallora/trash', {
     },
   },
   'POST /restore/:id': { query: { id }, run: ({ user, query }) => restore(user, query.id) },
-  'DELETE /:id': { query: { id }, run: ({ user, query }) => trash.remove(user, query.id) },
+  'DELETE /:id': { query: { id }, run: ({ user, query }) => trash.discard(user, query.id) },
   'DELETE /batch': {
     body: list(id, 10_000),
     run: ({ user, body }) => trash.find(user, { id: body }).every(entry => trash.remove(user, entry.id)),

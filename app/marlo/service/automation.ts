@@ -144,6 +144,7 @@ export class AutomationService {
     const call = { ruleId: id, triggerTime: new Date().toISOString(), ...about }
     const reply = await api.trigger(call, options)
     if (reply && options?.changeId) this.answered.add(options.changeId)
+    if (reply && !isOk(reply)) void this.loadRules() // another device may have changed or deleted it
     return outcomeOf(reply, '触发失败')
   }
 

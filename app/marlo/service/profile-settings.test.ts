@@ -1,7 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Fields } from '#core/value'
 import { storage } from '@/phone/storage'
-import { fetchSetting, getCacheSize, readProfileSettings, saveSetting, writeProfileSettings } from './profile-settings'
+import {
+  fetchSetting,
+  getCacheSize,
+  readProfileSettings,
+  saveLooks,
+  saveSetting,
+  writeProfileSettings,
+} from './profile-settings'
 
 const server = vi.hoisted(() => ({ getSetting: vi.fn(), updateSetting: vi.fn() }))
 vi.mock('@/marlo/api/tallora/setting', () => ({ SettingApi: server }))
@@ -36,6 +43,17 @@ test.each([
   server.getSetting.mockResolvedValue(reply)
   expect([await fetchSetting(), await saveSetting(() => ({ theme: 'ocean' }))]).toEqual([undefined, false])
   expect(server.updateSetting).not.toHaveBeenCalled()
+})
+
+test('looks chosen without a network hold, and reach the server once it can be had', async () => {
+  server.getSetting.mockResolvedValueOnce(false).mockResolvedValueOnce(false)
+  expect(await saveLooks({ theme: 'ocean' })).toBe(false)
+  expect(await saveLooks({ fontSize: 'large' })).toBe(false)
+  const looks = { theme: 'ocean', homeWidgets: { fontSize: 'large' } }
+  expect(await fetchSetting()).toMatchObject(looks)
+  await vi.waitFor(() => expect(record).toMatchObject({ ...looks, homeWidgets: '{"fontSize":"large"}' }))
+  record.theme = 'dark' // another device has the last word
+  await vi.waitFor(async () => expect(await fetchSetting()).toMatchObject({ theme: 'dark' }))
 })
 
 test('the device’s copy is its owner’s alone', () => {

@@ -11,11 +11,11 @@ import {
   parseSettingsJson,
 } from '#core/setting'
 import { cacheSizeText, listClearableKeys } from '#core/storage-keys'
-import { fieldsOf, isOk, isRecord } from '#core/value'
+import { type Fields, fieldsOf, isOk, isRecord, textOf } from '#core/value'
 import { SettingApi } from '@/marlo/api/tallora/setting'
 import type { CallOptions } from '@/marlo/request'
 import { lastUser } from '@/marlo/session/session'
-import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { getStorageSync, removeStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { storage } from '@/phone/storage'
 
 const copyKey = 'tallora-profile-settings-cache'
@@ -60,8 +60,24 @@ async function read(options: CallOptions = {}) {
   return isOk(reply) && isRecord(reply.data) ? normalizeSetting(reply.data) : undefined
 }
 
-/** The server's record as it is now; nothing when it can't be had. */
-export const fetchSetting = () => read()
+/** Looks that were chosen here and that the server hasn't got yet. */
+const looksKey = 'tallora-looks-waiting'
+const waitingLooks = () => fieldsOf(getStorageSync(looksKey))
+function withLooks({ theme, ...display }: Fields, { homeWidgets }: Setting): Partial<Setting> {
+  return {
+    ...(theme ? { theme: textOf(theme) } : {}),
+    ...(Object.keys(display).length ? { homeWidgets: { ...homeWidgets, ...display } } : {}),
+  }
+}
+
+/** The server's record as it is now, with the looks that it is about to get; nothing when it can't be had. */
+export async function fetchSetting() {
+  const setting = await read()
+  const looks = waitingLooks()
+  if (!setting || !Object.keys(looks).length) return setting
+  void sendLooks()
+  return { ...setting, ...withLooks(looks, setting) }
+}
 
 let saving: Promise<unknown> = Promise.resolve()
 
@@ -81,4 +97,18 @@ export function saveSetting(change: (current: Setting) => Partial<Setting>): Pro
   })
   saving = saved.catch(() => {})
   return saved
+}
+
+async function sendLooks() {
+  const looks = waitingLooks()
+  const isSaved = await saveSetting(current => withLooks(looks, current))
+  // others may have been chosen meanwhile
+  if (isSaved && JSON.stringify(waitingLooks()) === JSON.stringify(looks)) removeStorageSync(looksKey)
+  return isSaved
+}
+
+/** Theme, type and language hold on this device at once; what is chosen without a network is sent later. */
+export function saveLooks(looks: Fields) {
+  setStorageSync(looksKey, { ...waitingLooks(), ...looks })
+  return sendLooks()
 }

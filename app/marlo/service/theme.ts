@@ -4,7 +4,7 @@ import { themes } from '#core/theme'
 import { lookUp } from '#core/value'
 import { useThemeStore } from '@/marlo/store/theme'
 import { customThemeService } from './custom-theme'
-import { saveSetting } from './profile-settings'
+import { saveLooks } from './profile-settings'
 
 const builtIn = (id: string) => lookUp(useThemeStore().THEMES, id.toUpperCase())
 
@@ -25,7 +25,7 @@ export const themeService = {
 
   /** Draws it, and tells the user's other devices; `false` when they can't be told. */
   async chooseTheme(id: string) {
-    return themeService.switchTheme(id) && saveSetting(() => ({ theme: id }))
+    return themeService.switchTheme(id) && saveLooks({ theme: id })
   },
 
   /** Takes over what was chosen elsewhere. A theme that was made there is fetched first. */

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
+import { verdict } from '#core/change'
 import { groupTrash, normalizeTrashItem, type TrashItem, trashType } from '#core/trash'
 import type { Envelope, Id } from '#core/value'
 import { isOk, rowsOf } from '#core/value'
@@ -33,11 +34,13 @@ export const useTrashStore = defineStore('trash', () => {
     return isOk(reply)
   }
   async function taken(ids: readonly Id[], reply: Promise<Envelope | false>) {
-    const isTaken = isOk(await reply)
-    if (!isTaken) return false
-    turns++
-    drop(ids)
-    return true
+    const answer = await reply
+    const isGone = answer && answer.code === verdict.gone // another device was faster
+    if (isGone || isOk(answer)) {
+      turns++
+      drop(ids)
+    }
+    return isOk(answer)
   }
 
   /** Answers how many came back; these are no longer listed, whatever became of the others. */

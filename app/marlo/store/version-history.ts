@@ -53,7 +53,7 @@ export const useVersionHistoryStore = defineStore('version-history', () => {
     const type = syncedKinds[version.dataType]
     const kind = type && (await kindOf(type))
     if (!kind) return false
-    if (!kind.find(version.dataId)) await kind.refresh()
+    await kind.refresh() // deleted elsewhere, it comes back with its texts
     const texts = versionTexts(version).map(({ field, value }) => [field, value])
     return Boolean(await kind.update({ ...Object.fromEntries(texts), id: version.dataId }))
   }

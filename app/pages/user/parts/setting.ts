@@ -1,9 +1,9 @@
 import { ref, shallowRef } from 'vue'
-import { mergeReminderConfig, type ReminderConfig, type Setting } from '#core/setting'
+import { mergeReminderConfig, type ReminderConfig } from '#core/setting'
 import { useChoice } from '@/marlo/page/choice'
 import { customThemeService } from '@/marlo/service/custom-theme'
 import { type Display, setDisplay } from '@/marlo/service/display'
-import { fetchSetting, saveSetting } from '@/marlo/service/profile-settings'
+import { fetchSetting, saveLooks, saveSetting } from '@/marlo/service/profile-settings'
 import { themeService } from '@/marlo/service/theme'
 import { useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
@@ -34,9 +34,9 @@ export function useSetting() {
     setDisplay({ language, fontSize, fontFamily })
     await themeService.followTheme(theme || themeCode)
   }
-  async function save(change: (current: Setting) => Partial<Setting>) {
+  async function save(send: () => Promise<boolean>) {
     turns++
-    const isSaved = !user.isLogin || (await saveSetting(change))
+    const isSaved = !user.isLogin || (await send())
     turns++
     isSynced.value = user.isLogin && isSaved
     return isSaved
@@ -47,7 +47,9 @@ export function useSetting() {
     useChoice(
       () => reminder.value[name],
       async isOn => {
-        const isSaved = await save(({ reminderConfig }) => ({ reminderConfig: { ...reminderConfig, [name]: isOn } }))
+        const isSaved = await save(() =>
+          saveSetting(({ reminderConfig }) => ({ reminderConfig: { ...reminderConfig, [name]: isOn } })),
+        )
         if (isSaved) reminder.value = { ...reminder.value, [name]: isOn }
         else toast('保存失败')
       },
@@ -55,12 +57,12 @@ export function useSetting() {
 
   async function choose(change: Partial<Display>) {
     setDisplay(change)
-    const isSaved = await save(({ homeWidgets }) => ({ homeWidgets: { ...homeWidgets, ...change } }))
+    const isSaved = await save(() => saveLooks(change))
     toast(isSaved ? '设置已保存' : notSynced, isSaved ? { icon: 'success' } : {})
   }
   async function chooseTheme(id: string) {
     if (!themeService.switchTheme(id)) return toast('主题应用失败')
-    const isSaved = await save(() => ({ theme: id }))
+    const isSaved = await save(() => saveLooks({ theme: id }))
     toast(isSaved ? '主题已应用' : notSynced, isSaved ? { icon: 'success' } : {})
   }
   return { isSynced, load, switchOf, choose, chooseTheme }

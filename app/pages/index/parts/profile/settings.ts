@@ -7,6 +7,7 @@ import {
   keepSetting,
   readProfileSettings,
   resetPrivacyUnlock,
+  saveLooks,
   saveSetting,
   writeProfileSettings,
 } from '@/marlo/service/profile-settings'
@@ -58,7 +59,9 @@ export function useSettings() {
     const theme = useThemeStore()
     theme.setTheme(id)
     toast(`已切换到${theme.currentTheme.nameCn}`, { icon: 'success' })
-    return save(() => ({ theme: id }))
+    saved = saveLooks({ theme: id })
+    void load()
+    return saved
   }
 
   /** The device asks for the passcode that the server knows, and for no other. */
