@@ -29,7 +29,8 @@ test('what the user did is laid over what was fetched, newest first', () => {
 
 test('an event counts by itself, and a record that the server told of stands once', () => {
   const checkIn = (id: unknown) => change('update', { id, checkIn: true }, { isEvent: true })
-  const changes = [change('create', { title: '写信' }, { tempId: 'temp_1' }), checkIn(1), checkIn(1), checkIn('temp_1')]
+  const byOldId = [checkIn('temp_1'), change('update', { id: 'temp_1', title: '寄信' })]
+  const changes = [change('create', { title: '写信' }, { tempId: 'temp_1' }), checkIn(1), checkIn(1), ...byOldId]
   const told = [{ id: 3, tempId: 'temp_1', title: '写信', count: 4 }, ...server]
   expect(lay(told, changes).map(({ id, count }) => [id, count])).toEqual([
     [3, 5],

@@ -137,8 +137,11 @@ function outcomeOf(layer: Layer, before: Fields | undefined, apply: Overlay['app
   if (known && known.before === before) return known.after
   const { operation, data, tempId, isEvent, createdAt } = layer
   const made = () => ({ id: tempId, tempId, createTime: createdAt && toDateTimeString(new Date(createdAt)), ...data })
-  const changed = () =>
-    operation === 'delete' ? before : isEvent && apply ? apply(before as Fields, layer) : { ...before, ...data }
+  const changed = () => {
+    if (operation === 'delete') return before
+    // a change may know the record only by its temporary id
+    return isEvent && apply ? apply(before as Fields, layer) : { ...before, ...data, id: before?.id }
+  }
   const mark = before?.syncState === 'refused' ? {} : markOf(layer) // which has to be mended first
   const after: Fields = { ...(before ? changed() : made()), ...mark }
   outcomes.set(layer, { before, after })
