@@ -41,7 +41,7 @@ type Storage = typeof ownStorage
 export async function startWorld() {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   vi.spyOn(console, 'debug').mockImplementation(() => {})
-  const server = await createServer({ dataDir: ':memory:', clock: () => Date.now() })
+  const server = await createServer({ dataDir: ':memory:', tries: Infinity, clock: () => Date.now() })
   afterAll(() => server.close())
   const line = goodLine()
   const own = deviceOf(ownStorage, line)
