@@ -69,6 +69,8 @@ export interface QueuedChange extends Change {
   timeZone?: string
   /** The version of the record that the user had before him. */
   seen?: number
+  /** Of a deletion: the fields in which he had an older one before him, under a text of his own that hid the rest. */
+  seenFields?: Record<string, string>
   deviceId: string
   /** `syncing` is on its first way to the server; later tries are made while it is `pending`. */
   status: ChangeStatus
@@ -114,7 +116,7 @@ const markOf = ({ status, error }: Layer): SyncState => {
 
 /** A change, or a record as it was last read by itself. */
 export type Layer = Omit<Change, 'operation'> & { operation: ChangeType | 'read' } & Partial<
-    Pick<QueuedChange, 'status' | 'error' | 'createdAt'>
+    Pick<QueuedChange, 'status' | 'error' | 'createdAt' | 'seen'>
   >
 export interface Overlay {
   /** How an event changes a record. */

@@ -37,7 +37,8 @@ export function answering({ db, dataDir, clock, settings }: Server) {
     const madeAt = Number(headers['made-at'])
     const isLate = madeAt < house.at && madeAt > house.at - 366 * day
     const seen = headers['seen-version'] === undefined ? undefined : Number(headers['seen-version'])
-    const device = { id: String(headers['device-id'] ?? ''), at: house.at, seen }
+    const seenFields = new URLSearchParams(String(headers['seen-fields'] ?? ''))
+    const device = { id: String(headers['device-id'] ?? ''), at: house.at, seen, seenFields }
     const author = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
     // what an open call answers may be a session, and that is never kept
     const changeId = request.method === 'GET' || route.open ? '' : String(headers['change-id'] ?? '')

@@ -10,8 +10,8 @@ export const isNewer = (owner: Owner, [at, version]: Written[string] = [0, 0, ''
   owner.at >= at || (owner.device?.seen ?? 0) >= version
 
 /** Whether another device wrote it, and this one says that it hasn't seen that. */
-export const isUnread = ({ device }: Owner, [, version, by]: Written[string]) =>
-  device?.seen !== undefined && by !== device.id && version > device.seen
+export const isUnread = ({ device }: Owner, name: string, [, version, by]: Written[string]) =>
+  device?.seen !== undefined && by !== device.id && version > Number(device.seenFields.get(name) ?? device.seen)
 
 /** By the moment at which the server hears of a write, whenever it was made. */
 export const versionAt = ({ device, at }: Owner, before = 0) => Math.max(device?.at ?? at, before + 1)

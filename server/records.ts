@@ -85,7 +85,7 @@ export class Records<S extends Shape> extends Rows<S> {
   discard(owner: Owner, id: number) {
     this.known(owner, id)
     const written = Object.entries(this.options.trash ? writtenOf(owner, this.table, id) : {})
-    if (written.some(([name, last]) => this.fields[name]?.isByHand && isUnread(owner, last)))
+    if (written.some(([name, last]) => this.fields[name]?.isByHand && isUnread(owner, name, last)))
       refuse('另一台设备刚改过它，已为你保留', verdict.unread)
     return this.remove(owner, id)
   }

@@ -76,6 +76,30 @@ function faultOf(story: Story, found: Shown[]) {
   return wasKnown && texts.every(field => lastOf(story, field).length === 1) ? 'came back' : undefined
 }
 
+test('a deletion spares the text that its own device hid under an older one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const user = await person()
+  const [phone, tablet] = [await device('phone'), await device('tablet')]
+  const [app, other] = [await phone.open(), await tablet.open()]
+  for (const each of [app, other]) each.signIn(await user.signIn())
+  const { id } = (await app.memos().createMemo({ title: '旧', content: '旧' }))!
+  await other.memos().fetchMemoList()
+
+  phone.line.fate = call => (call.includes('/update') ? 'is lost' : 'arrives')
+  await app.memos().updateMemo({ id, content: '早' })
+  await pause(blur)
+  await other.memos().updateMemo({ id, content: '晚' })
+  await app.memos().fetchMemoList()
+  phone.line.fate = () => 'arrives'
+  await app.memos().deleteMemo(id)
+  await app.settle()
+  expect(await user.list('memo')).toMatchObject([{ content: '晚' }])
+  // now he has it before him
+  expect(app.memos().memoList).toMatchObject([{ content: '晚' }])
+  await app.memos().deleteMemo(id)
+  expect(await user.list('memo')).toEqual([])
+})
+
 const fates: Fate[] = ['is answered late', 'is lost', 'loses its answer', 'meets trouble']
 const [first = 1, last = 3] = (process.env.SEEDS ?? '').split('-').filter(Boolean).map(Number)
 

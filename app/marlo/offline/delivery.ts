@@ -62,6 +62,7 @@ export async function post(change: QueuedChange, options: CallOptions): Promise<
     'made-at': String(change.timestamp),
     ...(change.timeZone && { 'time-zone': change.timeZone }),
     ...(change.seen !== undefined && { 'seen-version': String(change.seen) }),
+    ...(change.seenFields && { 'seen-fields': String(new URLSearchParams(change.seenFields)) }),
   }
   const all: CallOptions = { changeId, owner, headers, isKept: true, timeout: 10_000, ...options }
   if (operation === 'delete') return calls.delete(data.id as Id, all)

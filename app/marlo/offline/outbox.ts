@@ -136,7 +136,7 @@ export const withId = (change: QueuedChange, tempId: string, id: Id): QueuedChan
  * nothing can be done to it either.
  */
 export function settle(change: QueuedChange, madeId?: Id, isUrgent = true) {
-  const { tempId, dataType, operation, isEvent = false, createdAt } = change
+  const { tempId, dataType, operation, isEvent = false, createdAt, seen } = change
   let rest = now.changes.filter(each => each.id !== change.id)
   if (tempId)
     rest = rest.flatMap(each => {
@@ -156,8 +156,8 @@ export function settle(change: QueuedChange, madeId?: Id, isUrgent = true) {
     : tempId
       ? withId(change, tempId, madeId ?? '').data
       : change.data
-  const made = tempId && { tempId }
-  const taken: News = { id: change.id, dataType, operation, data, isEvent, createdAt, at: moment(), ...made }
+  const more = { ...(tempId && { tempId }), ...(seen !== undefined && { seen }) }
+  const taken: News = { id: change.id, dataType, operation, data, isEvent, createdAt, at: moment(), ...more }
   storage.remove(keyOf(change)) // until the others know the id, it may have to be asked for again
   try {
     storage.set(takenKey(change.id), taken)

@@ -193,10 +193,21 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     return (await write(event)).state !== 'refused'
   }
 
+  /** What others wrote meanwhile where a text of one's own still lies over it. */
+  function seenFieldsOf(record: Fields) {
+    const names = [record.id, record.tempId].map(String)
+    const seenFields: Record<string, string> = {}
+    for (const { data, seen, ...layer } of [...news.value, ...waiting.value])
+      if (seen !== undefined && names.includes(recordOf({ data, ...layer } as Change)))
+        for (const name of Object.keys(data)) seenFields[name] ??= String(seen)
+    return { seenFields }
+  }
+
   async function remove(id: Id) {
     open()
     const shown = find(id)
-    const outcome = await write({ dataType, operation: 'delete', data: { id: nameOf(id) }, ...seenOf(shown) })
+    const seen = { ...seenOf(shown), ...seenFieldsOf(fieldsOf(shown)) }
+    const outcome = await write({ dataType, operation: 'delete', data: { id: nameOf(id) }, ...seen })
     return outcome.state !== 'refused'
   }
 
