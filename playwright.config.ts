@@ -2,6 +2,8 @@ import process from 'node:process'
 import { defineConfig, devices } from '@playwright/test'
 import { findChromium } from './scripts/chromium.mjs'
 
+// the tests' own today is the app's
+process.env.TZ = 'Asia/Shanghai'
 const executablePath = await findChromium()
 export default defineConfig({
   testDir: 'journeys',

@@ -19,7 +19,7 @@ const open = (id: string) => {
 }
 
 async function tellSystem({ id, title, text }: Notice) {
-  const about = { body: text, icon: '/icons/icon-192.png' }
+  const about = { body: text, icon: '/icons/app-192.png' }
   const worker = await navigator.serviceWorker?.getRegistration()
   // phones take them from the service worker alone
   if (worker?.active) return worker.showNotification(title, { ...about, data: { id } })

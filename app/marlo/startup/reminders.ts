@@ -18,11 +18,11 @@ async function fireRules() {
   const [countdowns, lessons] = [isAwaited('countdown_reached'), isAwaited('schedule_start')]
   const wanted = `${today.value} ${useUserStore().userInfo?.id} ${countdowns} ${lessons}`
   if (read !== wanted) {
-    await Promise.all([
-      countdowns && useCountdownStore().openCountdownList(),
-      lessons && useScheduleStore().openScheduleList(),
+    const known = await Promise.all([
+      !countdowns || useCountdownStore().openCountdownList(),
+      !lessons || useScheduleStore().openScheduleList(),
     ])
-    read = wanted
+    if (known.every(Boolean)) read = wanted
   }
   if (countdowns) useCountdownStore().checkCountdownReached()
   if (lessons) useScheduleStore().checkScheduleStart()
