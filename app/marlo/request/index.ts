@@ -1,7 +1,7 @@
 // Every call to the server goes through `request`. It never rejects: a caller gets the server's envelope, or `false`.
 import { isSession } from '#core/session'
 import type { Envelope } from '#core/value'
-import { isRecord } from '#core/value'
+import { isRecord, sameId } from '#core/value'
 import { env } from '@/marlo/config'
 import { newId } from '@/marlo/helper/ids'
 import { hearServerTime } from '@/marlo/offline/clock'
@@ -43,7 +43,7 @@ const isSignIn = (url: string) => url.includes('/member/auth/')
 const isWrite = (method: string) => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method.toUpperCase())
 /** Someone else has signed in since the call was made: nothing of it may be sent, kept or told any more. */
 const isForeign = ({ url, options }: RequestConfig) =>
-  options?.owner != null && !isSignIn(url) && String(options.owner) !== String(app.user())
+  options?.owner != null && !isSignIn(url) && !sameId(options.owner, app.user())
 
 export async function request<T = unknown>(call: RequestConfig): Promise<Envelope<T> | false> {
   if (app.followUser()) return false

@@ -4,6 +4,7 @@ import { mergeReminderConfig } from '#core/setting'
 import { type Id, isOk, lookUp, rowsOf, toNumber } from '#core/value'
 import { NotificationApi } from '@/marlo/api/tallora/notification'
 import { router } from '@/marlo/router'
+import { userChanged } from '@/marlo/seams'
 import { isLocked } from '@/marlo/session/privacy-lock'
 import { signedInUser } from '@/marlo/session/session'
 import { useNotificationStore } from '@/marlo/store/notification'
@@ -36,6 +37,7 @@ export function openNotification({ type, relatedId }: NotificationItem) {
 
 /** Under the id that a tap is heard with. */
 const told = new Map<string, readonly NotificationItem[]>()
+userChanged.join(() => told.clear())
 
 export function openTold(id: string) {
   const items = told.get(id) ?? []

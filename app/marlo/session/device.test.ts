@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
+import { useModalStore } from '@/marlo/store/modal'
 import { useOnboardingStore } from '@/marlo/store/onboarding'
 import { setupStores } from '@/marlo/store/setup'
 import { useUserStore } from '@/marlo/store/user'
@@ -21,10 +22,11 @@ beforeEach(() => {
 test('a window that was left open follows whoever signed in through another one', () => {
   signIn(1)
   useOnboardingStore().hasShownWizard = true
+  useModalStore().auth = 'changePassword'
   expect(followUser()).toBe(false)
   storage.set('user-id', 2)
   expect(followUser()).toBe(true)
-  expect(useOnboardingStore().hasShownWizard).toBe(false)
+  expect([useOnboardingStore().hasShownWizard, useModalStore().auth]).toEqual([false, ''])
   expect(phone.relaunch).toHaveBeenCalledWith('/pages/index/schedule')
   expect(followUser()).toBe(false)
 })

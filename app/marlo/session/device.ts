@@ -65,6 +65,7 @@ function forgetMemory() {
 /** Nothing that was in memory is the present user's; his pages start at the first tab. */
 export function startOver() {
   resetStore('user')
+  resetStore('modal') // no popup of the former user's opens on the next one's pages
   forgetMemory()
   if (pages().some(page => page.route !== 'pages/auth/login')) void relaunch(homeTabRoute)
 }

@@ -1,8 +1,8 @@
+import { redirectToLogin } from '@/marlo/helper/auth-guard'
 import { canShowAuthModal, showAuthModal } from '@/marlo/helper/modal'
 import { giveToRequests } from '@/marlo/request/app'
 import { useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
-import { pages, relaunch } from '@/phone/nav'
 import { followUser } from './device'
 import {
   expiryState,
@@ -40,7 +40,7 @@ export function signRequests() {
         toast('您的登陆已过期')
       } else if (!isTold) return
       if (canShowAuthModal()) void showAuthModal()
-      else if (pages().at(-1)?.route !== 'pages/auth/login') void relaunch('/pages/auth/login')
+      else void redirectToLogin()
     },
   })
 }

@@ -1,21 +1,14 @@
 // The stored session: who is signed in on this device, and how an expiring session is renewed.
-
 import type { Session } from '#core/session'
-import type { Id } from '#core/value'
-import { isOk } from '#core/value'
+import { type Id, isOk, sameId, textOf } from '#core/value'
 import { AuthApi } from '@/marlo/api/member/auth'
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/marlo/store/storage'
 
 const sessionKeys = ['token', 'refresh-token', 'token-expire-time', 'is_guest', 'guest_id']
 
-const textOf = (key: string) => {
-  const value = getStorageSync(key)
-  return typeof value === 'string' ? value : ''
-}
-
-export const storedToken = () => textOf('token')
+export const storedToken = () => textOf(getStorageSync('token'))
 /** What renews the session; another one after each renewal. */
-export const storedRefreshToken = () => textOf('refresh-token')
+export const storedRefreshToken = () => textOf(getStorageSync('refresh-token'))
 
 /** Who signed in last on this device; stays after the session has ended. */
 export function lastUser(): Id | undefined {
@@ -26,7 +19,7 @@ export function lastUser(): Id | undefined {
 let mine = lastUser()
 export function isOvertaken() {
   mine ??= lastUser() // the first user of the device may have signed in through another window
-  return String(mine) !== String(lastUser())
+  return !sameId(mine, lastUser())
 }
 export const workForLastUser = () => {
   mine = lastUser()

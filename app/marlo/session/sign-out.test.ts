@@ -40,6 +40,22 @@ test('whoever signs out is gone at once; the server is told, and his bio waits f
   expect(bio()).toBe('甲的签名')
 })
 
+test('whoever signs in again at once is asked for anew: nothing is left of him in memory', async () => {
+  const answered: string[] = []
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+    if (!address.endsWith('/member/user/get')) return new Promise(() => {})
+    answered.push(String(new Headers(init.headers).get('authorization')))
+    return Response.json({ code: 0, msg: '', data: { id: 1, nickname: '小序' } })
+  })
+  useUserStore().$reset()
+  for (const turn of [1, 2]) {
+    signIn(1)
+    await vi.waitFor(() => expect([answered.length, useUserStore().userInfo.nickname]).toEqual([turn, '小序']))
+    await signOut()
+    expect([useUserStore().userInfo.nickname, useUserStore().isLogin]).toEqual(['', false])
+  }
+})
+
 test('forgetting a user leaves the device and everybody else alone', () => {
   signIn(1)
   storage.set('tallora-local-backup', '甲的备份')

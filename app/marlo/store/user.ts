@@ -75,7 +75,7 @@ export const useUserStore = defineStore('user', {
         return false
       }
       const former = lastUser()
-      const isOther = userId !== undefined && former !== undefined && String(former) !== String(userId)
+      const isOther = userId !== undefined && former !== undefined && !sameId(former, userId)
       // before the session: other windows look for the user's things as soon as they hear of him
       if (isOther) exchangeStorage(former, userId)
       else if (userId !== undefined) giveBack(userId)
@@ -99,10 +99,8 @@ export const useUserStore = defineStore('user', {
     },
 
     resetUserData() {
-      this.setToken()
-      this.userInfo = noUser()
-      this.userWallet = { balance: 0 }
-      this.numData = noNumbers()
+      dropSession()
+      this.$reset()
       useCartStore().emptyList()
     },
 
