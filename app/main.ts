@@ -1,4 +1,5 @@
 import '@/marlo/style/theme.css'
+import '@/marlo/style/elements.css'
 import { createApp } from 'vue'
 import { showDisplay } from '@/marlo/service/display'
 import { signRequests } from '@/marlo/session/requests'

@@ -1,4 +1,5 @@
 import '@/marlo/style/theme.css'
+import '@/marlo/style/elements.css'
 import { createApp } from 'vue'
 import * as canvas from '@/phone/canvas'
 import * as clipboard from '@/phone/clipboard'
