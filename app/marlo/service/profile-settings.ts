@@ -11,8 +11,9 @@ import {
   parseSettingsJson,
 } from '#core/setting'
 import { cacheSizeText, listClearableKeys } from '#core/storage-keys'
-import { type Fields, fieldsOf, isOk, isRecord, textOf } from '#core/value'
+import { type Fields, fieldsOf, isOk, isRecord, sameId, textOf } from '#core/value'
 import { SettingApi } from '@/marlo/api/tallora/setting'
+import { callsInTurn } from '@/marlo/helper/in-turn'
 import type { CallOptions } from '@/marlo/request'
 import { lastUser } from '@/marlo/session/session'
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/marlo/store/storage'
@@ -27,7 +28,7 @@ const defaults = { reminderConfig: DEFAULT_REMINDER_CONFIG, privacyConfig: DEFAU
 export function readProfileSettings() {
   const kept = parseSettingsJson(getStorageSync(copyKey), defaults)
   // nobody is asked for the passcode of whoever used the device before
-  const isForeign = kept.userId !== undefined && String(kept.userId) !== String(lastUser())
+  const isForeign = kept.userId !== undefined && !sameId(kept.userId, lastUser())
   const { reminderConfig, privacyConfig } = isForeign ? defaults : kept
   return { reminderConfig: fieldsOf(reminderConfig), privacyConfig: fieldsOf(privacyConfig) }
 }
@@ -79,7 +80,7 @@ export async function fetchSetting() {
   return { ...setting, ...withLooks(looks, setting) }
 }
 
-let saving: Promise<unknown> = Promise.resolve()
+const inTurn = callsInTurn()
 
 /**
  * Sends the fields that `change` makes of the server's present record, and tells whether they were saved. Their texts
@@ -89,14 +90,12 @@ let saving: Promise<unknown> = Promise.resolve()
  */
 export function saveSetting(change: (current: Setting) => Partial<Setting>): Promise<boolean> {
   const options: CallOptions = { isKept: true, owner: lastUser() ?? null }
-  const saved = saving.then(async () => {
+  return inTurn(async () => {
     const current = await read(options)
     if (!current) return false
     const reply = await SettingApi.updateSetting(buildSettingPayload(change(current)), options)
     return isOk(reply)
   })
-  saving = saved.catch(() => {})
-  return saved
 }
 
 async function sendLooks() {

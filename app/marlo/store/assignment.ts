@@ -38,10 +38,9 @@ export const useAssignmentStore = defineStore('assignment', () => {
   const stats = computed(() => assignmentStats(assignmentList.value, time.value))
 
   async function updateAssignmentStatus(id: Id, status: number) {
-    if (!isOk(await AssignmentApi.updateAssignmentStatus(id, status))) return false
-    const assignment = assignments.find(id)
-    if (assignment) assignments.upsert({ ...assignment, status })
-    return true
+    const isDone = isOk(await AssignmentApi.updateAssignmentStatus(id, status))
+    if (isDone) assignments.amend(id, { status })
+    return isDone
   }
   async function toggleAssignmentComplete(id: Id) {
     const assignment = assignments.find(id)

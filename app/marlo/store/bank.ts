@@ -1,8 +1,9 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { sumYuan } from '#core/money'
-import { type Envelope, type Fields, fieldsOf, isOk, isRecord, toNumber } from '#core/value'
+import { type Envelope, type Fields, fieldsOf, toNumber } from '#core/value'
 import { BankApi } from '@/marlo/api/tallora/bank'
+import { dataFrom, recordFrom } from './answers'
 
 const connected = 1
 
@@ -29,18 +30,14 @@ export const useBankStore = defineStore('bank', () => {
     return integration
   }
 
-  type Reply = Promise<Envelope | false>
-  async function dataOf(call: Reply) {
-    const reply = await call
-    return isOk(reply) ? (reply.data ?? null) : null
-  }
-  async function listFrom(call: Reply) {
-    const data = await dataOf(call)
+  type Answer = Promise<Envelope | false>
+  async function listFrom(answer: Answer) {
+    const data = await dataFrom(answer)
     return Array.isArray(data) ? data.map(fieldsOf) : null
   }
-  async function integrationFrom(call: Reply) {
-    const data = await dataOf(call)
-    return isRecord(data) ? putIntegration(data) : null
+  async function integrationFrom(answer: Answer) {
+    const record = await recordFrom(answer)
+    return record && putIntegration(record)
   }
   async function during<T>(mark: typeof loading, work: Promise<T>) {
     mark.value = true
@@ -61,7 +58,7 @@ export const useBankStore = defineStore('bank', () => {
     return accounts ? setBankAccounts(accounts) : []
   }
   async function syncTransactions(bank: string, syncMode = 'incremental') {
-    const data = await during(syncing, dataOf(BankApi.syncTransactions({ bank, syncMode })))
+    const data = await during(syncing, dataFrom(BankApi.syncTransactions({ bank, syncMode })))
     if (data) lastSyncTime.value = new Date().toISOString()
     return data
   }
@@ -81,16 +78,16 @@ export const useBankStore = defineStore('bank', () => {
     setIntegrations,
     fetchSupportedBanks,
     fetchBankAccounts,
-    getAuthorizationUrl: (bank: string, redirectUri = '') => dataOf(BankApi.getAuthorizationUrl(bank, redirectUri)),
+    getAuthorizationUrl: (bank: string, redirectUri = '') => dataFrom(BankApi.getAuthorizationUrl(bank, redirectUri)),
     handleAuthorizationCallback: (parameters: Fields) =>
       during(loading, integrationFrom(BankApi.handleAuthorizationCallback(parameters))),
-    getAccountBalance: (bank: string, accountNo: string) => dataOf(BankApi.getAccountBalance(bank, accountNo)),
+    getAccountBalance: (bank: string, accountNo: string) => dataFrom(BankApi.getAccountBalance(bank, accountNo)),
     fetchBankTransactions: async (parameters: Fields = {}) =>
       (await during(loading, listFrom(BankApi.getBankTransactions(parameters)))) ?? [],
     syncTransactions,
-    syncAccountBalance: (bank: string, accountNo: string) => dataOf(BankApi.syncAccountBalance({ bank, accountNo })),
+    syncAccountBalance: (bank: string, accountNo: string) => dataFrom(BankApi.syncAccountBalance({ bank, accountNo })),
     refreshAccessToken: (bank: string) => integrationFrom(BankApi.refreshAccessToken(bank)),
-    validateConfig: (bank: string) => dataOf(BankApi.validateConfig(bank)),
+    validateConfig: (bank: string) => dataFrom(BankApi.validateConfig(bank)),
   }
 })
 

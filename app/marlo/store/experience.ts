@@ -14,6 +14,7 @@ import {
 import type { Envelope } from '#core/value'
 import { isOk } from '#core/value'
 import { UserExperienceApi } from '@/marlo/api/tallora/user'
+import { callsInTurn } from '@/marlo/helper/in-turn'
 import { today } from '@/marlo/helper/today'
 import { lastUser } from '@/marlo/session/session'
 import { toast } from '@/phone/feedback'
@@ -55,10 +56,10 @@ export const useExperienceStore = defineStore('experience', () => {
     Object.assign(experience, onDay(experience, today.value))
   }
 
-  let last = Promise.resolve(false)
-  /** One change after another: two at once could pass the day's limit, or zero. */
-  function change(changed: () => Experience | undefined, ask: () => Promise<Envelope | false>) {
-    last = last.then(async () => {
+  /** Two at once could pass the day's limit, or zero. */
+  const inTurn = callsInTurn()
+  const change = (changed: () => Experience | undefined, ask: () => Promise<Envelope | false>) =>
+    inTurn(async () => {
       if (!changed()) return false
       const reply = await ask()
       if (!reply || !reply.data) return false
@@ -67,8 +68,6 @@ export const useExperienceStore = defineStore('experience', () => {
       if (experience.level > level) toast(`升级啦！当前等级 ${levelLabel.value}`, { icon: 'success', duration: 2000 })
       return true
     })
-    return last
-  }
   /** Answers whether the point counts. */
   const earnXP = () =>
     change(

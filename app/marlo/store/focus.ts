@@ -11,11 +11,12 @@ import {
   normalizeFocus,
 } from '#core/focus'
 import { focusFigures } from '#core/focus-figures'
-import { fieldsOf, type Id, isOk, isRecord, rowsOf, toNumber } from '#core/value'
+import { fieldsOf, type Id, toNumber } from '#core/value'
 import { FocusSessionApi } from '@/marlo/api/tallora/focus'
 import { today } from '@/marlo/helper/today'
 import { serverNow } from '@/marlo/offline/clock'
 import { offlineRecords } from '@/marlo/offline/records'
+import { dataFrom, recordFrom, rowsFrom } from './answers'
 
 export { normalizeFocus }
 
@@ -80,26 +81,19 @@ export const useFocusStore = defineStore('focus', () => {
 
   const todayStats = shallowRef<unknown>(null)
   async function fetchTodayStats() {
-    const reply = await FocusSessionApi.getTodayFocusStats({ silent: true })
-    if (!isOk(reply) || !reply.data) return null
-    todayStats.value = reply.data
-    return reply.data
-  }
-  async function fetchSessionStats() {
-    const reply = await FocusSessionApi.getFocusSessionStats()
-    return isOk(reply) ? reply.data : null
+    const told = await dataFrom(FocusSessionApi.getTodayFocusStats({ silent: true }))
+    if (told) todayStats.value = told
+    return told
   }
   async function learnFrom(answer: ReturnType<typeof FocusSessionApi.getTodayFocusSessions>) {
-    const reply = await answer
-    const told = isOk(reply) ? rowsOf(reply.data).map(fieldsOf) : []
+    const told = ((await rowsFrom(answer)) ?? []).map(fieldsOf)
     told.forEach(sessions.learn)
     return told.map(normalizeFocus)
   }
   async function getActiveSession() {
-    const reply = await FocusSessionApi.getActiveFocusSession()
-    if (!isOk(reply) || !isRecord(reply.data)) return null
-    sessions.learn(reply.data)
-    return normalizeFocus(reply.data)
+    const told = await recordFrom(FocusSessionApi.getActiveFocusSession())
+    if (told) sessions.learn(told)
+    return told && normalizeFocus(told)
   }
 
   const figures = computed(() => focusFigures(focusSessionList.value, today.value))
@@ -140,7 +134,7 @@ export const useFocusStore = defineStore('focus', () => {
     fetchTodaySessions: () => learnFrom(FocusSessionApi.getTodayFocusSessions()),
     fetchCompletedSessions: () => learnFrom(FocusSessionApi.getCompletedFocusSessions()),
     fetchTodayStats,
-    fetchSessionStats,
+    fetchSessionStats: () => dataFrom(FocusSessionApi.getFocusSessionStats()),
     resetState,
   }
 })

@@ -1,31 +1,9 @@
 // What the stores of guides have in common: their records change step by step, while saves are still on their way.
 import { ref } from 'vue'
-import { type Envelope, isOk, isRecord, rowsOf } from '#core/value'
 import { lastUser } from '@/marlo/session/session'
 
 /** How they call the server: the page is never covered, and nothing goes out in another user's name. */
 export const guideCalls = () => ({ isUncovered: true, owner: lastUser() ?? null })
-
-type Reply = Promise<Envelope | false>
-export async function recordFrom(call: Reply) {
-  const reply = await call
-  return isOk(reply) && isRecord(reply.data) ? reply.data : null
-}
-/** The list of an answer; nothing, when there is no answer. */
-export async function rowsFrom(call: Reply) {
-  const reply = await call
-  return isOk(reply) ? rowsOf(reply.data) : undefined
-}
-
-/** One call after another: what was chosen last is what the server keeps. */
-export function callsInTurn() {
-  let last: Promise<unknown> = Promise.resolve()
-  return <Reply>(call: () => Promise<Reply>) => {
-    const next = last.then(call)
-    last = next
-    return next
-  }
-}
 
 /** The server's answer to a save, over the record: what was `sent` and has changed since `before` stays. */
 export function layAnswer<T extends object>(answer: T, { before, now, sent }: { before: T; now: T; sent: object }): T {

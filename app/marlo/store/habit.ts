@@ -5,6 +5,7 @@ import { fieldsOf, type Id, isOk, listOf, sameId } from '#core/value'
 import { HabitApi } from '@/marlo/api/tallora/habit'
 import { today } from '@/marlo/helper/today'
 import { keepCopy } from '@/marlo/offline/copies'
+import { dataFrom, rowsFrom } from './answers'
 import { onlineRecords } from './records'
 import { getStorageSync } from './storage'
 
@@ -70,23 +71,14 @@ export const useHabitStore = defineStore('habit', () => {
   async function checkIn(id: Id, day?: unknown, remark = '') {
     const reply = await HabitApi.checkIn(id, day, remark, undefined, { isUncovered: true })
     if (!isOk(reply)) return null
-    const known = habits.find(id)
-    if (known) habits.upsert(normalizeHabit({ ...known, ...fieldsOf(reply.data) }))
-    if (habits.loading.value) void habits.fetchList() // the one on its way may not know of it
+    habits.amend(id, fieldsOf(reply.data))
     return reply.data
   }
   async function toggleCheckIn(id: Id) {
     const habit = findHabit(id)
     return habit ? habit.checkedInToday || checkIn(id) : false
   }
-  async function getHabitStats(id: Id) {
-    const reply = await HabitApi.getHabitStats(id)
-    return isOk(reply) ? reply.data : null
-  }
-  async function getCheckInDates(id: Id) {
-    const reply = await HabitApi.getCheckInDates(id, { isUncovered: true })
-    return isOk(reply) ? listOf(reply.data) : []
-  }
+  const getCheckInDates = async (id: Id) => (await rowsFrom(HabitApi.getCheckInDates(id, { isUncovered: true }))) ?? []
 
   function setFilter(value: string) {
     filter.value = value
@@ -125,7 +117,7 @@ export const useHabitStore = defineStore('habit', () => {
     deleteHabit: habits.remove,
     checkIn,
     toggleCheckIn,
-    getHabitStats,
+    getHabitStats: (id: Id) => dataFrom(HabitApi.getHabitStats(id)),
     getCheckInDates,
     setFilter,
     sortHabits,

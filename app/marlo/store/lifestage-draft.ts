@@ -2,12 +2,15 @@ import { computed, ref } from 'vue'
 import { type LifeStageWizard, normalizeTransition, normalizeWizard } from '#core/lifestage'
 import { type Fields, type Id, isOk, percentOf, toggled } from '#core/value'
 import { LifeStageApi } from '@/marlo/api/tallora/lifestage'
-import { callsInTurn, guideCalls, layAnswer, recordFrom, rowsFrom } from './guide'
+import { callsInTurn } from '@/marlo/helper/in-turn'
+import { recordFrom, rowsFrom } from './answers'
+import { guideCalls, layAnswer } from './guide'
 
 /** The way from one stage of life to the next, as far as it was thought out; the wizard's page writes into it. */
 export function transitionDraft(stageChanged: () => unknown) {
   const wizardProgress = ref(normalizeWizard())
   const options = guideCalls()
+  /** What was chosen last is what the server keeps. */
   const inTurn = callsInTurn()
 
   const hasIncompleteWizard = computed(

@@ -13,7 +13,8 @@ import {
 import { type Envelope, type Fields, type Id, isOk, rowsOf, sameId } from '#core/value'
 import { LifeStageApi } from '@/marlo/api/tallora/lifestage'
 import type { CallOptions } from '@/marlo/request'
-import { guideCalls, recordFrom, rowsFrom, seldom } from './guide'
+import { recordFrom, rowsFrom } from './answers'
+import { guideCalls, seldom } from './guide'
 import { transitionDraft } from './lifestage-draft'
 
 /** The user's stage of life with the modules that suit it, and his way from one stage to the next. */

@@ -11,7 +11,9 @@ import {
 } from '#core/onboarding'
 import { type Fields, fieldsOf, isOk, textOf, toggled } from '#core/value'
 import { OnboardingApi } from '@/marlo/api/tallora/onboarding'
-import { callsInTurn, guideCalls, layAnswer, recordFrom, rowsFrom, seldom } from './guide'
+import { callsInTurn } from '@/marlo/helper/in-turn'
+import { recordFrom, rowsFrom } from './answers'
+import { guideCalls, layAnswer, seldom } from './guide'
 
 /** The signed-in user's first-run guidance, as the server keeps it. */
 export const useOnboardingStore = defineStore('onboarding', () => {
@@ -24,6 +26,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
 
   const options = guideCalls()
   const quietly = { silent: true, owner: options.owner }
+  /** What was chosen last is what the server keeps. */
   const inTurn = callsInTurn()
 
   const change = (part: Partial<Onboarding>) => void (progress.value = { ...progress.value, ...part })

@@ -20,13 +20,8 @@ import { PeriodApi } from '@/marlo/api/tallora/period'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
 import type { CallOptions } from '@/marlo/request'
+import { dataFrom } from './answers'
 import { usePeriodSettingsStore } from './period-settings'
-
-/** What the server told; nothing when it didn't. */
-async function dataOf<Data>(reply: Promise<Envelope<Data> | false>): Promise<Data | null> {
-  const answer = await reply
-  return isOk(answer) ? (answer.data ?? null) : null
-}
 
 export const usePeriodStore = defineStore('period', () => {
   const periods = offlineRecords<PeriodRecord>({
@@ -121,13 +116,13 @@ export const usePeriodStore = defineStore('period', () => {
     updatePeriodRecord: periods.update,
     deletePeriodRecord: periods.remove,
     getPrediction,
-    getFertileWindow: () => dataOf(PeriodApi.getFertileWindow()),
-    getSummary: (year: number, month: number) => dataOf(PeriodApi.getSummary(year, month)),
-    generateSummary: (year: number, month: number) => dataOf(PeriodApi.generateSummary(year, month)),
-    getSummaryList: async (first: Day, last: Day) => rowsOf(await dataOf(PeriodApi.getSummaryList(first, last))),
-    getPeriodTrends: (months = 6) => dataOf(PeriodApi.getPeriodTrends(months)),
-    getSymptomPatterns: (months = 6) => dataOf(PeriodApi.getSymptomPatterns(months)),
-    getMoodPatterns: (months = 6) => dataOf(PeriodApi.getMoodPatterns(months)),
+    getFertileWindow: () => dataFrom(PeriodApi.getFertileWindow()),
+    getSummary: (year: number, month: number) => dataFrom(PeriodApi.getSummary(year, month)),
+    generateSummary: (year: number, month: number) => dataFrom(PeriodApi.generateSummary(year, month)),
+    getSummaryList: async (first: Day, last: Day) => rowsOf(await dataFrom(PeriodApi.getSummaryList(first, last))),
+    getPeriodTrends: (months = 6) => dataFrom(PeriodApi.getPeriodTrends(months)),
+    getSymptomPatterns: (months = 6) => dataFrom(PeriodApi.getSymptomPatterns(months)),
+    getMoodPatterns: (months = 6) => dataFrom(PeriodApi.getMoodPatterns(months)),
   }
 })
 

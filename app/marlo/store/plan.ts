@@ -57,11 +57,9 @@ export const usePlanStore = defineStore('plan', () => {
 
   /** What is done to a plan in its row changes the row at once, and no more of it than that. */
   async function change(id: Id, call: Promise<Envelope | false>, fields: Partial<Plan>) {
-    if (!isOk(await call)) return false
-    const plan = plans.find(id)
-    if (plan) plans.upsert({ ...plan, ...fields })
-    if (plans.loading.value) void loadPlans() // that list was asked for before
-    return true
+    const isDone = isOk(await call)
+    if (isDone) plans.amend(id, fields)
+    return isDone
   }
   const togglePlan = ({ id, completed }: Plan) =>
     change(id, completed ? PlanApi.updatePlan({ id, status: 1 }) : PlanApi.completePlan(id), { completed: !completed })

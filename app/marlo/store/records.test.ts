@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Envelope, Fields } from '#core/value'
+import type { CallOptions } from '@/marlo/request'
 import { onlineRecords } from './records'
 
 const answer = (data: unknown, code = 0): Envelope => ({ code, msg: '', data })
@@ -11,7 +12,7 @@ const normalize = (record: Fields) => {
 function notes() {
   const server = new Map<number, Fields>([[1, { id: 1, name: '秋季', remark: '旧' }]])
   const calls = {
-    list: vi.fn(async () => answer([...server.values()])),
+    list: vi.fn(async (_query: Fields, _options: CallOptions) => answer([...server.values()])),
     detail: vi.fn(async (id: unknown) => answer(server.get(Number(id)) ?? null)),
     async create(record: Fields) {
       server.set(2, { ...record, id: 2 })
@@ -26,6 +27,8 @@ function notes() {
   const payload = ({ name, remark, note }: Fields) => ({ name: name ?? '', remark: remark ?? note ?? '' })
   return { calls, records: onlineRecords({ ...calls, payload, normalize, names: [['remark', 'note']] }) }
 }
+
+type Notes = ReturnType<typeof notes>['records']
 
 test('records are listed, made, changed and deleted; an update sends what was changed under whatever name', async () => {
   const { calls, records } = notes()
@@ -52,6 +55,18 @@ test('the newest answer wins, and no list undoes a write that came after its que
 
   calls.list.mockResolvedValueOnce(answer(null, 500))
   expect([await records.openList(), records.list.value.length]).toEqual([false, 2])
+})
+
+test.each([
+  ['a deletion', (records: Notes) => records.remove(2)],
+  ['a tick', (records: Notes) => records.amend(2, { name: '做完了' })],
+])('after %s a list that was on its way is asked for anew, by the same question', async (_, write) => {
+  const { calls, records } = notes()
+  calls.list.mockReturnValueOnce(new Promise(() => {}))
+  void records.fetchList({ year: 2027 }, { isKept: true })
+  await write(records)
+  await vi.waitFor(() => expect(records.list.value.map(({ name }) => name)).toEqual(['秋季']))
+  expect(calls.list.mock.lastCall).toMatchObject([{ year: 2027 }, { isKept: true }])
 })
 
 test('what is made again after its answer got lost counts once', async () => {

@@ -1,6 +1,6 @@
 // What the stores have in common whose records are written only while the server can be had.
 import { type Ref, ref, shallowRef } from 'vue'
-import type { Envelope, Fields, Id, Names } from '#core/value'
+import type { Draft, Envelope, Fields, Id, Names } from '#core/value'
 import { changedFields, createdId, fieldsOf, isOk, isRecord, rowsOf, sameId, settleNames } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { createOnce } from './create-once'
@@ -46,10 +46,12 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
     return record
   }
 
-  /** Rises with each question for the list and with each write: an answer to an older question is old itself. */
+  /** Rises with each question for the list: an answer to an older one is old itself. */
   let turns = 0
+  let asked: [query?: Fields, options?: CallOptions] = []
   async function fetchList(query: Fields = {}, options: CallOptions = {}): Promise<Item[]> {
     const turn = ++turns
+    asked = [query, options]
     loading.value = true
     try {
       const reply = await kind.list(query, { isUncovered: list.value.length > 0, ...options })
@@ -75,13 +77,17 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
     return current.value
   }
 
-  /** A list that was asked for before a write is asked for again. */
-  async function written(id: Id) {
-    const isAsking = loading.value
-    turns++
-    const record = await fetchDetail(id, { silent: true })
-    if (isAsking) void fetchList()
-    return record
+  /** After a write: a list that was asked for before it is asked for again. */
+  const askAgain = () => void (loading.value && fetchList(...asked))
+  function written(id: Id) {
+    askAgain()
+    return fetchDetail(id, { silent: true })
+  }
+  /** Shows what a call of its own, a tick say, has changed of a record. */
+  function amend(id: Id, changes: Draft<Item>) {
+    const record = find(id)
+    if (record) upsert(kind.normalize({ ...record, ...changes }))
+    askAgain()
   }
   async function create(input: Fields) {
     const reply = await kind.create(kind.payload(settleNames(input, { ...kind.normalize({}) }, kind.names)))
@@ -101,8 +107,7 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
     const reply = await kind.remove(id)
     if (!isOk(reply)) return false
     forget()
-    turns++
-    loading.value = false
+    askAgain()
     list.value = list.value.filter(record => !sameId(record.id, id))
     if (current.value && sameId(current.value.id, id)) current.value = null
     return true
@@ -117,6 +122,7 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
     readAll,
     setRecords,
     upsert,
+    amend,
     fetchList,
     openList,
     fetchDetail,

@@ -4,14 +4,14 @@ import { addDays, toDateString, toDateTimeString } from '#core/date'
 import { followTick } from '#core/repeat'
 import { buildTaskPayload, lastDayOf, normalizeTask, type Task, taskStatus } from '#core/task'
 import type { Fields, Id } from '#core/value'
-import { createdId, fieldsOf, isOk, isRecord, listOf, percentOf, rowsOf, sameId, textOf, toNumber } from '#core/value'
+import { percentOf, textOf, toNumber } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
-import { TaskDependencyApi } from '@/marlo/api/tallora/taskDependency'
-import { TaskTemplateApi } from '@/marlo/api/tallora/taskTemplate'
 import { newId } from '@/marlo/helper/ids'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
 import { automationService } from '@/marlo/service/automation'
+import { taskDependencies } from './todo-dependencies'
+import { taskTemplates } from './todo-templates'
 
 const isOpen = (task: Task) => !task.completed
 const dueDay = (task: Task) => task.dueDate.slice(0, 10)
@@ -69,9 +69,8 @@ export const useTodoStore = defineStore('todo', () => {
 
   const filter = ref('all')
   const sortBy = ref('createTime')
-  const dependencies = shallowRef<Fields[]>([])
-  const templates = shallowRef<Fields[]>([])
-  const currentTemplate = shallowRef<Fields | null>(null)
+  const links = taskDependencies()
+  const patterns = taskTemplates(tasks.learn)
 
   const openTasks = computed(() => taskList.value.filter(isOpen))
   const tasksByPriority = computed(() => {
@@ -121,84 +120,14 @@ export const useTodoStore = defineStore('todo', () => {
     return outcomes.every(Boolean)
   }
 
-  async function fetchDependencies(taskId: Id) {
-    const reply = await TaskDependencyApi.getDependencies(taskId)
-    if (!isOk(reply)) return []
-    dependencies.value = listOf(reply.data).map(fieldsOf)
-    return dependencies.value
-  }
-  async function createDependency(record: Fields) {
-    const reply = await TaskDependencyApi.createDependency(record)
-    if (!isOk(reply) || !isRecord(reply.data)) return null
-    dependencies.value = [...dependencies.value, reply.data]
-    return reply.data
-  }
-  async function deleteDependency(id: Id) {
-    const known = dependencies.value.find(each => sameId(each.id, id))
-    if (!known) return false
-    const reply = await TaskDependencyApi.deleteDependency(known.taskId, known.dependsOnTaskId)
-    if (!isOk(reply)) return false
-    dependencies.value = dependencies.value.filter(each => each !== known)
-    return true
-  }
-  const listFrom = async (reply: ReturnType<typeof TaskDependencyApi.getBlockingTasks>) => {
-    const answer = await reply
-    return isOk(answer) ? listOf(answer.data) : []
-  }
-  const getBlockingTasks = (taskId: Id) => listFrom(TaskDependencyApi.getBlockingTasks(taskId))
-  const getDependentTasks = (taskId: Id) => listFrom(TaskDependencyApi.getDependentTasks(taskId))
-
-  async function fetchTemplates(query: Fields = {}) {
-    const reply = await TaskTemplateApi.getTemplates(query)
-    if (!isOk(reply)) return []
-    templates.value = rowsOf(reply.data).map(fieldsOf)
-    return templates.value
-  }
-  async function fetchTemplateDetail(id: Id) {
-    const reply = await TaskTemplateApi.getTemplate(id)
-    if (!isOk(reply) || !isRecord(reply.data)) return null
-    currentTemplate.value = reply.data
-    return reply.data
-  }
-  async function createTemplate(record: Fields) {
-    const reply = await TaskTemplateApi.createTemplate(record)
-    if (!isOk(reply) || !reply.data) return null
-    const id = createdId(reply.data)
-    const template = (await fetchTemplateDetail(id)) ?? { ...record, id }
-    templates.value = [template, ...templates.value]
-    return template
-  }
-  async function updateTemplate(record: Fields) {
-    const reply = await TaskTemplateApi.updateTemplate(record)
-    if (!isOk(reply)) return false
-    const changed = (template: Fields) => (sameId(template.id, record.id) ? { ...template, ...record } : template)
-    templates.value = templates.value.map(changed)
-    currentTemplate.value &&= changed(currentTemplate.value)
-    return true
-  }
-  async function deleteTemplate(id: Id) {
-    const reply = await TaskTemplateApi.deleteTemplate(id)
-    if (!isOk(reply)) return false
-    templates.value = templates.value.filter(template => !sameId(template.id, id))
-    if (sameId(currentTemplate.value?.id, id)) currentTemplate.value = null
-    return true
-  }
-  async function applyTemplate(templateId: Id, data: Fields = {}) {
-    const reply = await TaskTemplateApi.applyTemplate(templateId, data)
-    if (!isOk(reply)) return null
-    const made = Array.isArray(reply.data) ? reply.data : reply.data ? [reply.data] : []
-    made.map(fieldsOf).forEach(tasks.learn)
-    return reply.data
-  }
-
   function resetState() {
     tasks.reset()
     filter.value = 'all'
     sortBy.value = 'createTime'
     order.value = undefined
-    dependencies.value = []
-    templates.value = []
-    currentTemplate.value = null
+    links.dependencies.value = []
+    patterns.templates.value = []
+    patterns.currentTemplate.value = null
   }
 
   return {
@@ -209,9 +138,6 @@ export const useTodoStore = defineStore('todo', () => {
     findTask: tasks.find,
     filter,
     sortBy,
-    dependencies,
-    templates,
-    currentTemplate,
     tasksByPriority,
     todayTasks,
     weekTasks,
@@ -232,17 +158,8 @@ export const useTodoStore = defineStore('todo', () => {
     updateTaskStatus,
     toggleTaskComplete,
     batchCompleteTasks,
-    fetchDependencies,
-    createDependency,
-    deleteDependency,
-    getBlockingTasks,
-    getDependentTasks,
-    fetchTemplates,
-    fetchTemplateDetail,
-    createTemplate,
-    updateTemplate,
-    deleteTemplate,
-    applyTemplate,
+    ...links,
+    ...patterns,
   }
 })
 
