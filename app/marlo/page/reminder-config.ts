@@ -1,6 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { mergeReminderConfig, type ReminderConfig } from '#core/setting'
 import { fetchSetting, readProfileSettings, saveSetting, writeProfileSettings } from '@/marlo/service/profile-settings'
+import { useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
 
 /** How the user wants to be reminded: as the server has it, until it answers as the device does. */
@@ -13,22 +14,27 @@ export function useReminderConfig() {
     writeProfileSettings({ reminderConfig: config })
   }
 
-  /** Rises with each write: an answer from before one is old. */
-  let writes = 0
+  /** Rises as a write begins and as it ends: what was asked before that is old. */
+  let turns = 0
+  /** Answers the whole record, for a page that shows more of it. */
   async function load() {
-    const before = writes
+    const turn = turns
     const setting = await fetchSetting()
-    if (setting && before === writes) keep(mergeReminderConfig(setting.reminderConfig, setting.notifyEnabled))
+    if (setting && turn === turns) keep(mergeReminderConfig(setting.reminderConfig, setting.notifyEnabled))
+    return setting
   }
 
   async function set(change: Partial<ReminderConfig>) {
-    writes++
+    turns++
     chosen.value = { ...chosen.value, ...change }
     const { globalEnabled } = change
-    const isSaved = await saveSetting(({ reminderConfig }) => ({
-      ...(globalEnabled !== undefined && { notifyEnabled: globalEnabled }),
-      reminderConfig: { ...reminderConfig, ...change },
-    }))
+    const save = () =>
+      saveSetting(({ reminderConfig }) => ({
+        ...(globalEnabled !== undefined && { notifyEnabled: globalEnabled }),
+        reminderConfig: { ...reminderConfig, ...change },
+      }))
+    const isSaved = !useUserStore().isLogin || (await save())
+    turns++
     if (isSaved) keep({ ...saved.value, ...change })
     else toast('保存失败')
     const isOther = ([name, value]: [string, unknown]) => Reflect.get(change, name) !== value
