@@ -62,10 +62,10 @@ export function usePlanning() {
   })
 
   const load = () => store.value.loadPlans(choice.kind, currentPeriod(choice.kind, view.value).cycle)
-  /** The tab stays open for days: what the server refuses may have been deleted on another device. */
+  /** A server that refused has said why; the tab stays open for days, and another device may have deleted the plan. */
   async function refused(text: string) {
-    toast(text)
-    if (!(await isOffline())) void load()
+    if (await isOffline()) toast(text)
+    else void load()
   }
 
   /** Plans whose tick, move or deletion is on its way: a second tap does nothing. */
