@@ -1,7 +1,7 @@
 // The two agreements in full. A change in what the app collects, or whom it tells, belongs in here too.
 
 type Line = string | { text: string; strong: boolean }
-export interface Document {
+interface Document {
   title: string
   subtitle: string
   sections: { title: string; lines: Line[] }[]
@@ -154,7 +154,7 @@ const privacy: Document = {
       lines: [
         '以下权限只在您使用相应功能时申请。拒绝后，其他功能不受影响；您可以随时在系统或浏览器的设置中关闭。',
         '相机与相册：拍摄或选择图片，作为头像、日记或附件；保存海报到相册。',
-        '麦克风：录制语音日记，或用语音添加事项。',
+        '麦克风：录制语音日记，或用语音添加事项。语音添加事项使用浏览器或手机自带的语音识别，您的声音可能由其提供者处理。',
         '通知：在您设定的时间提醒您。',
         '位置：查找附近的自提门店。',
       ],
@@ -184,7 +184,7 @@ const privacy: Document = {
     {
       title: '二、我们如何使用Cookie及同类技术',
       lines: [
-        '澄序记不使用 Cookie，也不进行跨站跟踪。',
+        '登录时，服务器会在您的设备上保存一个 Cookie，有效期一年。其中只有一个随机编号，用来认出您登录过的设备，使他人猜测密码时不会影响您登录；您在该设备上最后一次登录四百日后，服务器会删除这个编号。除此之外，澄序记不使用 Cookie，也不进行跨站跟踪。',
         '应用使用设备的本地存储保存登录状态、设置、最近的内容和尚未同步的修改，使您无需每次登录，也能在没有网络时使用。清除应用或浏览器的数据，会同时删除它们。',
         strong('清除前，请确认离线时的修改已经同步，否则这些修改会丢失。'),
       ],
