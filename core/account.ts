@@ -8,6 +8,7 @@ import {
   compareTexts,
   type Draft,
   fieldsOf,
+  groupBy,
   type Id,
   idField,
   idOf,
@@ -104,18 +105,6 @@ export const entriesOf = <Entry extends { date: Day }>(entries: readonly Entry[]
 
 /** What a month comes to: all that show it count by this, pages, cards and the server. */
 export const monthSums = (entries: readonly AccountEntry[], month: Month) => sumsOf(entriesOf(entries, month))
-
-/** Entries under what they have in common, in the order in which that is met. */
-function groupBy<Entry>(entries: readonly Entry[], keyOf: (entry: Entry) => string) {
-  const groups = new Map<string, Entry[]>()
-  for (const entry of entries) {
-    const key = keyOf(entry)
-    const group = groups.get(key)
-    if (group) group.push(entry)
-    else groups.set(key, [entry])
-  }
-  return [...groups]
-}
 
 /** What each category comes to. */
 export function categorySums(entries: readonly Counted[], type: Kind) {

@@ -1,7 +1,18 @@
 import { addMinutes, type DateTime, type Day, toDateTimeString } from './date'
 import { deadlineInWords } from './deadline'
 import { limitTexts, usualTexts } from './limits'
-import { compareTexts, type Draft, fieldsOf, type Id, idField, idOf, percentOf, textOf, toNumber } from './value'
+import {
+  compareTexts,
+  type Draft,
+  fieldsOf,
+  groupBy,
+  type Id,
+  idField,
+  idOf,
+  percentOf,
+  textOf,
+  toNumber,
+} from './value'
 
 export interface Assignment {
   id: Id
@@ -99,12 +110,7 @@ export function assignmentStats(assignments: readonly Assignment[], now: DateTim
 
 /** By the id of their course, "0" for none. */
 export const assignmentsByCourse = (assignments: readonly Assignment[]): Record<string, Assignment[]> =>
-  Object.fromEntries(
-    [...new Set(assignments.map(({ courseId }) => String(courseId)))].map(course => [
-      course,
-      assignments.filter(({ courseId }) => String(courseId) === course),
-    ]),
-  )
+  Object.fromEntries(groupBy(assignments, ({ courseId }) => String(courseId)))
 
 /** "今天截止", "还剩 5 天" */
 export const dueInWords = (assignment: Assignment, today: Day) =>

@@ -1,7 +1,7 @@
 // Automation rules: when something happens in the app, the server does something more.
 import { type DateTime, toDateTimeString } from './date'
 import type { Draft, Fields, Id } from './value'
-import { fieldsOf, idField, idOf, listOf, textOf, toNumber } from './value'
+import { fieldsOf, idField, idOf, listOf, parseJson, textOf, toNumber } from './value'
 
 export interface AutomationTrigger {
   id: string
@@ -113,21 +113,12 @@ export interface AutomationRule {
   updateTime: DateTime
 }
 
-/** Parts of a rule travel as JSON texts; one that can't be read is lost, and the rule stays. */
-function parse(text: unknown, complaint: string): unknown {
-  try {
-    return JSON.parse(textOf(text) || 'null')
-  } catch (error) {
-    console.warn(complaint, error)
-    return null
-  }
-}
-
 function actionOf(value: unknown): RuleAction {
   const { type, config } = fieldsOf(value)
   return { type: textOf(type), config: fieldsOf(config) }
 }
 
+/** Parts of a rule travel as JSON texts; one that can't be read is lost, and the rule stays. */
 export function parseRuleData(value?: unknown): AutomationRule {
   const record = fieldsOf(value)
   return {
@@ -135,9 +126,9 @@ export function parseRuleData(value?: unknown): AutomationRule {
     name: textOf(record.name),
     description: textOf(record.description),
     trigger: textOf(record.trigger),
-    triggerConfig: fieldsOf(parse(record.triggerConfig, '解析触发器配置失败:')),
-    actions: listOf(parse(record.actions, '解析动作列表失败:')).map(actionOf),
-    conditions: fieldsOf(parse(record.conditions, '解析条件失败:')),
+    triggerConfig: fieldsOf(parseJson(record.triggerConfig, '解析触发器配置失败:')),
+    actions: listOf(parseJson(record.actions, '解析动作列表失败:')).map(actionOf),
+    conditions: fieldsOf(parseJson(record.conditions, '解析条件失败:')),
     isEnabled: record.isEnabled !== false,
     lastTriggered: toDateTimeString(record.lastTriggered),
     triggerCount: toNumber(record.triggerCount),

@@ -1,5 +1,5 @@
 // How a user arranges his dashboard: six widgets in two areas.
-import { fieldsOf, listOf, textOf, toNumber } from './value'
+import { fieldsOf, listOf, parseJson, textOf, toNumber } from './value'
 
 export type LayoutArea = 'main' | 'aside'
 export interface LayoutWidgetInfo {
@@ -49,20 +49,11 @@ const entryOf = (value: unknown): LayoutWidgetEntry => {
   return { widgetId: textOf(widgetId), order: toNumber(order), visible: visible !== false }
 }
 
-function parse(text: string, complaint: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch (error) {
-    console.warn(complaint, error)
-    return {}
-  }
-}
-
 /** Reads a layout as it is stored: as JSON text, in a record that holds such a text, or as it is. */
 export function parseLayoutConfig(stored: unknown): DashboardLayout {
-  const record = fieldsOf(typeof stored === 'string' ? parse(stored, '解析布局配置失败:') : stored)
+  const record = fieldsOf(typeof stored === 'string' ? parseJson(stored, '解析布局配置失败:') : stored)
   const text = textOf(record.widgetsConfig)
-  const { main, aside } = fieldsOf(text ? parse(text, '解析 widgetsConfig 失败:') : record)
+  const { main, aside } = fieldsOf(text ? parseJson(text, '解析 widgetsConfig 失败:') : record)
   const initial = defaultLayout()
   return {
     main: main ? listOf(main).map(entryOf) : initial.main,

@@ -71,10 +71,12 @@ export function toDateTimeString(value: unknown): DateTime {
 /** Counted on the calendar, so that days of 23 or 25 hours change nothing; NaN when one of them is no day. */
 export const daysBetween = (from: Day, to: Day) => (Date.parse(to) - Date.parse(from)) / msPerDay
 
-export function addDays(day: Day, count: number): Day {
-  const date = new Date(Date.parse(day) + count * msPerDay)
-  return Number.isNaN(date.getTime()) ? '' : date.toISOString().slice(0, 10)
+/** What UTC's clocks show; '' where there is no such time. */
+function utcText(at: number): DateTime {
+  const date = new Date(at)
+  return Number.isNaN(date.getTime()) ? '' : date.toISOString().slice(0, 19)
 }
+export const addDays = (day: Day, count: number): Day => utcText(Date.parse(day) + count * msPerDay).slice(0, 10)
 
 /**
  * A day as people say it, by the calendar: "昨天", "3天前", "2天后". Where a page says far days in its own way, `far` gives
@@ -112,8 +114,7 @@ export const mondayOf = (day: Day) => addDays(day, 1 - weekdayOf(day))
 /** Clock times of certain days or of any day, without regard to zones. */
 const clock = (time: DateTime | Time) => Date.parse(`${time.includes('T') ? time.slice(0, 16) : `2000-01-01T${time}`}Z`)
 export const minutesBetween = (from: DateTime | Time, to: DateTime | Time) => (clock(to) - clock(from)) / 60_000
-export const addMinutes = (time: DateTime | Time, count: number): DateTime =>
-  new Date(clock(time) + count * 60_000).toISOString().slice(0, 19)
+export const addMinutes = (time: DateTime | Time, count: number): DateTime => utcText(clock(time) + count * 60_000)
 
 /** The same month and day in another year; 29 February is kept on the 28th where there is none. */
 export function inYear(day: Day, year: number): Day {

@@ -5,6 +5,7 @@ import {
   compareTexts,
   type Draft,
   fieldsOf,
+  groupBy,
   type Id,
   idField,
   idOf,
@@ -182,9 +183,8 @@ export function diaryStreak(diaries: readonly Diary[], today: Day) {
 
 /** The most frequent one; of equally frequent ones the lower code. */
 export function dominantMood(diaries: readonly Diary[]) {
-  const counts = new Map<number, number>()
-  for (const { mood } of diaries) counts.set(mood, (counts.get(mood) ?? 0) + 1)
-  const [most] = [...counts].sort(([a, times], [b, others]) => others - times || a - b)
+  const moods = groupBy(diaries, ({ mood }) => mood)
+  const [most] = moods.sort(([a, times], [b, others]) => others.length - times.length || a - b)
   return most?.[0] ?? 3
 }
 

@@ -3,8 +3,8 @@ import { type Countdown, daysLeft } from './countdown'
 import { toCsv } from './csv'
 import type { Day } from './date'
 import type { Memo } from './memo'
-import type { Task } from './task'
-import { fieldsOf, lookUp } from './value'
+import { type Task, taskStatusLabel } from './task'
+import { fieldsOf } from './value'
 
 export const exportFormats = {
   json: { name: 'JSON', extension: 'json' },
@@ -47,7 +47,6 @@ function exportAsCsv({ tasks = [], memos = [], countdowns = [] }: ExportedData) 
   ])
 }
 
-const statusText = (status: number) => lookUp({ 0: '未开始', 1: '进行中', 2: '已完成', 3: '已取消' }, status) ?? '未知'
 const escapeMarkdown = (text: string) => text.replace(/[*_[\]]/g, '\\$&')
 
 function exportAsMarkdown(data: ExportedData, now: Date, today: Day) {
@@ -76,7 +75,7 @@ function exportAsMarkdown(data: ExportedData, now: Date, today: Day) {
     ...section(
       '## ✅ 事项列表',
       tasks.map(({ title, status, dueDate }) => [
-        `**${escapeMarkdown(title)}** - ${statusText(status)}`,
+        `**${escapeMarkdown(title)}** - ${taskStatusLabel(status)}`,
         ...(dueDate ? [`   - 截止日期：${dueDate}`] : []),
       ]),
     ),

@@ -1,7 +1,7 @@
 // What many focus sessions together say.
 import { addDays, type Day, dayInWords, mondayOf } from './date'
 import { type FocusSession, focusLook, focusStatus } from './focus'
-import { compareTexts, type Id } from './value'
+import { compareTexts, groupBy, type Id } from './value'
 
 type Session = Pick<FocusSession, 'status' | 'mode' | 'actualDuration' | 'taskId' | 'taskTitle'> & {
   startTime: string | null
@@ -12,17 +12,6 @@ const isCompleted = ({ status }: Session) => status === focusStatus.completed
 /** Rests are timed too, but nobody focuses in them. */
 const isFocus = ({ mode }: Session) => mode !== 'shortBreak' && mode !== 'longBreak'
 const minutesOf = (sessions: readonly Session[]) => sessions.reduce((sum, each) => sum + each.actualDuration, 0)
-
-/** Groups in the order in which their keys first occur. */
-function groupBy<Item, Key>(items: readonly Item[], keyOf: (item: Item) => Key) {
-  const groups = new Map<Key, Item[]>()
-  for (const item of items) {
-    const group = groups.get(keyOf(item))
-    if (group) group.push(item)
-    else groups.set(keyOf(item), [item])
-  }
-  return [...groups]
-}
 
 export function focusFigures(sessions: readonly Session[], today: Day) {
   const completed = sessions.filter(isCompleted)

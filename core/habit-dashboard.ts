@@ -1,7 +1,7 @@
 // What all habits together say.
 import { addDays, type Day, daysBetween, mondayOf } from './date'
 import { type Habit, streakOn } from './habit'
-import { fieldsOf, type Id, idOf, isRecord, listOf, textOf, toNumber } from './value'
+import { fieldsOf, groupBy, type Id, idOf, isRecord, listOf, textOf, toNumber } from './value'
 
 export interface HabitDashboardStats {
   totalHabits: number
@@ -47,11 +47,11 @@ function dueThisWeek({ frequency, startDate, endDate }: Kept, today: Day) {
 
 function summaryOf(moods: readonly number[]) {
   if (!moods.length) return null
-  const count = (mood: number) => moods.filter(each => each === mood).length
+  const [most] = groupBy(moods, mood => mood).sort(([, some], [, others]) => others.length - some.length)
   const average = moods.reduce((sum, mood) => sum + mood, 0) / moods.length
   return {
     averageMood: Math.round(average * 10) / 10,
-    mostCommonMood: moods.reduce((most, mood) => (count(mood) > count(most) ? mood : most)),
+    mostCommonMood: most![0],
     totalMoodRecords: moods.length,
   }
 }

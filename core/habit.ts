@@ -9,6 +9,7 @@ import {
   idOf,
   listOf,
   type Names,
+  parseJson,
   percentOf,
   textOf,
   toNumber,
@@ -153,13 +154,7 @@ export function buildHabitPayload(habit: Draft<Habit>) {
 }
 
 /** What a trigger is set to: `time`, `taskId` or `goalId`. */
-export function triggerSetting(config: string, name: string) {
-  try {
-    return textOf(fieldsOf(JSON.parse(config))[name])
-  } catch {
-    return ''
-  }
-}
+export const triggerSetting = (config: string, name: string) => textOf(fieldsOf(parseJson(config))[name])
 
 /** A habit that a time of day sets off reminds at that time. */
 export function habitReminder({ triggerType, triggerConfig }: Pick<Habit, 'triggerType' | 'triggerConfig'>) {

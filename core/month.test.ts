@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { addMonths, dateLanguage, longDayTitle, monthGrid, monthTitle, weekdaysFrom, weekdayTitle } from './month'
+import { notificationTime } from './notification'
 
 test.each([
   ['2027-01', -1, '2026-12'],
@@ -28,12 +29,18 @@ test.each([
 })
 
 test.each([
-  ['zh-CN', '2027年1月', '2027年1月3日', '周日', '一'],
-  ['en-US', 'Jan 2027', 'Jan 3, 2027', 'Sun', 'Mo'],
-])('in %s a month is called "%s"', (language, month, day, weekday, monday) => {
+  ['zh-CN', '2027年1月', '2027年1月3日', '周日', '一', '周五 09:00'],
+  ['en-US', 'Jan 2027', 'Jan 3, 2027', 'Sun', 'Mo', 'Fri 09:00'],
+])('in %s a month is called "%s"', (language, ...names) => {
   const { read } = dateLanguage
   dateLanguage.read = () => language
-  const named = [monthTitle('2027-01'), longDayTitle('2027-01-03'), weekdayTitle('2027-01-03'), weekdaysFrom(1)[0]]
+  const named = [
+    monthTitle('2027-01'),
+    longDayTitle('2027-01-03'),
+    weekdayTitle('2027-01-03'),
+    weekdaysFrom(1)[0],
+    notificationTime('2027-01-01T09:00:00', new Date('2027-01-03T12:00')),
+  ]
   dateLanguage.read = read
-  expect(named).toEqual([month, day, weekday, monday])
+  expect(named).toEqual(names)
 })

@@ -17,6 +17,8 @@ export function addMonths(date: Month | Day, count: number): Month | Day {
   return last.toISOString().slice(0, date.length)
 }
 
+export const endOfMonth = (date: Month | Day): Day => addMonths(`${monthOf(date)}-31`, 0)
+
 /** Days and months are named in the language that the app gives here. */
 export const dateLanguage = { read: () => 'zh-CN' }
 const isEnglish = () => dateLanguage.read() === 'en-US'
@@ -67,7 +69,7 @@ interface MonthDay {
 export function monthGrid(month: Month, weekStart: WeekStart, withNeighbours = false): (MonthDay | undefined)[] {
   const first = `${month}-01`
   const before = (new Date(first).getUTCDay() - weekStart + 7) % 7
-  const length = Number(addMonths(`${month}-31`, 0).slice(8))
+  const length = Number(endOfMonth(month).slice(8))
   const cells = withNeighbours ? 42 : Math.ceil((before + length) / 7) * 7
   return Array.from({ length: cells }, (_, i) => {
     const day = addDays(first, i - before)

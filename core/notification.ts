@@ -1,6 +1,6 @@
 // What people are told by itself: of which kinds it is, and in which words it shows. Server and device share the kinds.
-import { type DateTime, dayInWords, timeAgo, toDate, toDateTimeString, weekdayOf } from './date'
-import { weekdaysFrom } from './month'
+import { type DateTime, dayInWords, timeAgo, toDate, toDateTimeString } from './date'
+import { weekdayTitle } from './month'
 import type { ReminderConfig } from './setting'
 import { cleaned, fieldsOf, type Id, idOf, lookUp, textOf } from './value'
 
@@ -60,8 +60,7 @@ export function notificationTime(createTime: DateTime, now: Date) {
   const [day, time] = [createTime.slice(0, 10), createTime.slice(11, 16)]
   const today = toDateTimeString(now).slice(0, 10)
   if (day >= today) return timeAgo(toDate(createTime).getTime(), now.getTime())
-  const weekday = `周${weekdaysFrom(0)[weekdayOf(day) % 7]}`
-  return `${dayInWords(day, today, days => (days > -7 ? weekday : day.slice(5)))} ${time}`
+  return `${dayInWords(day, today, days => (days > -7 ? weekdayTitle(day) : day.slice(5)))} ${time}`
 }
 
 /** What a phone shows of new notifications: without details, or to strangers, nothing but their kinds. */

@@ -1,9 +1,9 @@
 // What the recorded periods tell about a month, and about the last months.
-import { addDays, type Day } from './date'
-import { addMonths, type Month } from './month'
+import type { Day } from './date'
+import { addMonths, endOfMonth, type Month } from './month'
 import type { PeriodRecord } from './period'
-import { cycleLengthsOf, lastDayOf, periodsOf, predictPeriod } from './period-cycle'
-import { percentOf } from './value'
+import { cycleLengthsOf, lastDayOf, periodDays, periodsOf, predictPeriod } from './period-cycle'
+import { groupBy, percentOf } from './value'
 
 export interface PeriodSummary {
   periodDays: number
@@ -33,15 +33,12 @@ type Records = readonly PeriodRecord[]
 
 export function summarizePeriods(records: Records, month: Month, today: Day): PeriodSummary {
   const first = `${month}-01`
-  const last = addDays(addMonths(first, 1), -1)
+  const last = endOfMonth(month)
   const inMonth = records.filter(record => record.startDate <= last && lastDayOf(record) >= first)
-  const days = new Set<Day>()
-  for (const record of inMonth)
-    for (let day = record.startDate; day <= lastDayOf(record); day = addDays(day, 1))
-      if (day >= first && day <= last && day <= today) days.add(day)
+  const { period } = periodDays(month, { records: inMonth, prediction: null, today })
   const { avgCycleLength = 0, avgPeriodLength = 0 } = predictPeriod(records) ?? {}
   const summary = {
-    periodDays: days.size,
+    periodDays: period.filter(day => day <= today).length,
     avgCycleLength,
     avgDuration: avgPeriodLength,
     recordCount: inMonth.length,
@@ -80,21 +77,18 @@ export function periodTrends(records: Records, months: number, today: Day): Peri
 const since = (records: Records, months: number, today: Day) =>
   records.filter(({ startDate }) => startDate >= addMonths(today, -months))
 
-function countEach<Value>(values: readonly Value[]) {
-  const counts = new Map<Value, number>()
-  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
-  return [...counts]
-}
-
 /** The most frequent first. */
 export const symptomPatterns = (records: Records, months: number, today: Day): SymptomPattern[] =>
-  countEach(since(records, months, today).flatMap(({ symptoms }) => symptoms))
-    .map(([symptom, count]) => ({ symptom, count }))
+  groupBy(
+    since(records, months, today).flatMap(({ symptoms }) => symptoms),
+    symptom => symptom,
+  )
+    .map(([symptom, { length: count }]) => ({ symptom, count }))
     .sort((a, b) => b.count - a.count)
 
 export function moodPatterns(records: Records, months: number, today: Day): MoodPattern[] {
-  const moods = since(records, months, today).map(({ mood }) => mood)
-  return countEach(moods)
-    .map(([mood, count]) => ({ mood, percentage: percentOf(count, moods.length), count }))
+  const recorded = since(records, months, today)
+  return groupBy(recorded, ({ mood }) => mood)
+    .map(([mood, { length: count }]) => ({ mood, percentage: percentOf(count, recorded.length), count }))
     .sort((a, b) => a.mood - b.mood)
 }

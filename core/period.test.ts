@@ -67,6 +67,9 @@ test('a month counts its own days, and none to come', () => {
   const open = [...records, recorded('2024-03-30', '', { duration: 5 })]
   expect(summarizePeriods(open, '2024-02', '2024-03-31')).toMatchObject({ periodDays: 6, recordCount: 2 })
   expect(summarizePeriods(open, '2024-03', '2024-03-31')).toMatchObject({ periodDays: 5, recordCount: 2 })
+  // a slip of the finger holds nobody up
+  const endless = [recorded('0001-01-01', '9999-12-31')]
+  expect(summarizePeriods(endless, '2024-02', '2024-03-31')).toMatchObject({ periodDays: 29, recordCount: 1 })
   expect(periodTrends([], 6, '2024-03-31')).toEqual({ cycleLengths: [], maxLength: 0, minLength: 0, avgLength: 0 })
 })
 

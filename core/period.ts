@@ -10,6 +10,7 @@ import {
   isRecord,
   listOf,
   lookUp,
+  parseJson,
   parseList,
   textOf,
   toInteger,
@@ -57,17 +58,9 @@ export const periodMoodCodes = {
   excited: 6,
 } as const
 
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
-/** Takes records and the server's prediction, which has the same days. */
 export const periodTexts = limitTexts('period', { remark: usualTexts.remark, notes: { name: '备注', longest: 1000 } })
 
+/** Takes records and the server's prediction, which has the same days. */
 export function normalizePeriod(value?: unknown): PeriodRecord {
   const record = fieldsOf(value)
   // symptoms travel as the JSON of a list or of { symptoms, flow }; old records have plain words with commas

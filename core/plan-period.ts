@@ -1,6 +1,6 @@
 // The periods that plans are made for. Weeks begin on Monday and are called by it: 1 January 2026 is in 2025-W53.
 import { addDays, type Day, daysBetween, mondayOf } from './date'
-import { addMonths, monthOf } from './month'
+import { endOfMonth, monthOf } from './month'
 
 export type PlanKind = 'week' | 'month' | 'year' | 'fiveyear'
 
@@ -39,7 +39,7 @@ export function periodOf(kind: PlanKind, day: Day, span: YearSpan): PlanPeriod {
   if (kind === 'fiveyear') return spanPeriod(span)
   if (kind === 'year') return { start: firstOfYear(day), end: `${yearOf(day)}-12-31`, cycle: day.slice(0, 4) }
   const month = monthOf(day)
-  if (kind === 'month') return { start: `${month}-01`, end: addMonths(`${month}-31`, 0), cycle: month }
+  if (kind === 'month') return { start: `${month}-01`, end: endOfMonth(month), cycle: month }
   const monday = mondayOf(day)
   return { start: monday, end: addDays(monday, 6), cycle: weekCycleOf(day) }
 }

@@ -1,9 +1,10 @@
 // A line of plain Chinese that becomes a record: 明天下午3点 交房租 #家.
 import { addDays, type DateTime, type Day, type Time, weekdayOf } from './date'
+import { endOfMonth } from './month'
 import { numberOf } from './numeral'
 import type { Task } from './task'
 import type { Draft } from './value'
-import { endOfMonth, readWhen } from './when'
+import { readWhen } from './when'
 
 /** What a line is read as. */
 export interface QuickInput {

@@ -2,7 +2,16 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { normalizeAccountEntry } from './account'
 import { buildGradient, colorFromGradient, normalizeCountdown } from './countdown'
 import { normalizeCourse } from './course'
-import { addDays, daysUntil, daysUntilNext, nextOccurrence, toDateString, toDateTimeString, toTimeString } from './date'
+import {
+  addDays,
+  addMinutes,
+  daysUntil,
+  daysUntilNext,
+  nextOccurrence,
+  toDateString,
+  toDateTimeString,
+  toTimeString,
+} from './date'
 import { normalizeDiary, weatherCodeOf } from './diary'
 import { normalizeGoal } from './goal'
 import { normalizePeriod } from './period'
@@ -44,7 +53,11 @@ const cases: [string, () => unknown, unknown][] = [
   ['three days ago', () => daysUntil('2025-01-01', noon('2025-01-04')), -3],
   ['across the end of summer time', () => daysUntil('2026-11-02', noon('2026-10-31')), 2],
   ['back across its beginning', () => daysUntil('2026-03-07', noon('2026-03-09')), -2],
-  ['no day', () => [nextOccurrence('x', true), daysUntil(''), addDays('', 3)], [undefined, 0, '']],
+  [
+    'no day',
+    () => [nextOccurrence('x', true), daysUntil(''), addDays('', 3), addMinutes('', 5)],
+    [undefined, 0, '', ''],
+  ],
 
   ['gradient', () => buildGradient(), 'linear-gradient(135deg, #667eea 0%, #667eeaCC 100%)'],
   ['its colour', () => colorFromGradient('linear-gradient(135deg, #ff0000 0%, #00ff00 100%)'), '#ff0000'],

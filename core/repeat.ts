@@ -1,19 +1,19 @@
 // What becomes of a repeating task when it is done: one task carries the rule, and hands it to the next.
-import { addDays, type DateTime, type Day, daysBetween, toDateString, toDateTimeString } from './date'
+import { addDays, type DateTime, type Day, daysBetween, toDateString, toDateTimeString, weekdayOf } from './date'
 import { addMonths } from './month'
 import { taskRepeat, taskStatus } from './task'
 import { digestOf, type Fields, fieldsOf, joinList, listOf, parseList, textOf, toInteger, toNumber } from './value'
 
 export const workdays = '1,2,3,4,5'
 
-/** 0 Sunday to 6 Saturday. */
-const weekdayOf = (day: Day) => new Date(day).getUTCDay()
+/** As rules count them: 0 Sunday to 6 Saturday. */
+const ruleDayOf = (day: Day) => weekdayOf(day) % 7
 
 /** The rule of a task; where none of its days was written down, they are those of its due date. */
 export function ruleOf(task: Fields, day: Day = toDateString(task.dueDate)) {
   const repeatType = toNumber(task.repeatType)
   const weekdays = parseList(task.repeatDays).filter(each => /^[0-6]$/.test(each))
-  const own = day ? String(weekdayOf(day)) : ''
+  const own = day ? String(ruleDayOf(day)) : ''
   return {
     repeatType,
     repeatInterval: Math.max(1, toInteger(task.repeatInterval)),
@@ -28,7 +28,7 @@ const noRule = ruleOf({})
 /** The rule's first day after `from` that isn't over yet; none once the rule has ended. */
 export function nextDay(task: Fields, from: Day, today: Day): Day | undefined {
   const { repeatType, repeatInterval, repeatDays, repeatNthDay, repeatEndDate } = ruleOf(task, from)
-  const sunday = addDays(from, -weekdayOf(from))
+  const sunday = addDays(from, -ruleDayOf(from))
   /** The days of the period that begins so many intervals after the one of `from`. */
   const periods: Record<number, { length: number; days: (count: number) => Day[] }> = {
     [taskRepeat.daily]: { length: 1, days: count => [addDays(from, count)] },

@@ -1,5 +1,5 @@
 // A user's settings: the server's record, which several pages share, and the rules of the privacy lock.
-import { cleaned, digestOf, type Fields, fieldsOf, isRecord, lookUp, textOf } from './value'
+import { cleaned, digestOf, type Fields, fieldsOf, isRecord, lookUp, parseJson, textOf } from './value'
 
 export interface ReminderConfig {
   /** The master switch. */
@@ -57,15 +57,10 @@ export const DEFAULT_PRIVACY_CONFIG: Readonly<PrivacyConfig> = {
 }
 
 /** The defaults with the top-level keys of a JSON text, or of what was read from one, over them. */
-export function parseSettingsJson(value: unknown, defaults: object = {}): Fields {
-  try {
-    const given: unknown = typeof value === 'string' && value ? JSON.parse(value) : value
-    return { ...defaults, ...fieldsOf(given) }
-  } catch (error) {
-    console.warn('[ProfileSettings] parse json failed:', error)
-    return { ...defaults }
-  }
-}
+export const parseSettingsJson = (value: unknown, defaults: object = {}): Fields => ({
+  ...defaults,
+  ...fieldsOf(typeof value === 'string' ? parseJson(value, '[ProfileSettings] parse json failed:') : value),
+})
 
 /** A field of another type than its default counts as missing. Keys that are no fields of ours stay: other pages' own. */
 function merge<Config extends object>(value: unknown, defaults: Config): Config {

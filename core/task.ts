@@ -10,6 +10,7 @@ import {
   idOf,
   joinList,
   listOf,
+  parseJson,
   parseList,
   textOf,
   toInteger,
@@ -81,12 +82,10 @@ export function parseEmbeddedMeta(description: unknown): { content: string; meta
   const text = textOf(description)
   const at = text.lastIndexOf(embeddedMetaMarker)
   if (at < 0) return { content: text, meta: {} }
-  try {
-    const meta = fieldsOf(JSON.parse(text.slice(at + embeddedMetaMarker.length).trim() || '{}'))
-    return { content: text.slice(0, at).trimEnd(), meta }
-  } catch {
-    return { content: text, meta: {} }
-  }
+  const meta = parseJson(text.slice(at + embeddedMetaMarker.length).trim() || '{}')
+  return meta === undefined
+    ? { content: text, meta: {} }
+    : { content: text.slice(0, at).trimEnd(), meta: fieldsOf(meta) }
 }
 
 /** Writes the block anew, or leaves the text alone where there is nothing to keep. */

@@ -94,8 +94,30 @@ export function parseList(value: unknown): string[] {
 export const toggled = <T>(chosen: readonly T[], item: T) =>
   chosen.includes(item) ? chosen.filter(other => other !== item) : [...chosen, item]
 
+/** The items under what they have in common, in the order in which that is met. */
+export function groupBy<Item, Key>(items: readonly Item[], keyOf: (item: Item) => Key) {
+  const groups = new Map<Key, Item[]>()
+  for (const item of items) {
+    const key = keyOf(item)
+    const group = groups.get(key)
+    if (group) group.push(item)
+    else groups.set(key, [item])
+  }
+  return [...groups]
+}
+
 /** The way lists travel: joined with commas. A text stays as it is. */
 export const joinList = (value: unknown) => (typeof value === 'string' ? value : parseList(value).join(','))
+
+/** What a JSON text says; nothing when it is empty or can't be read. A complaint tells of the latter in the log. */
+export function parseJson(text: unknown, complaint?: string): unknown {
+  try {
+    return textOf(text) ? JSON.parse(textOf(text)) : undefined
+  } catch (error) {
+    if (complaint) console.warn(complaint, error)
+    return undefined
+  }
+}
 
 /** 32-bit FNV-1a as 8 hexadecimal digits. Stored records hold such digests: it can't change. */
 export function digestOf(text: string) {

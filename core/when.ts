@@ -10,12 +10,6 @@ function dayIn(year: number, month: number, day: number): Day | undefined {
   return addDays(`${first}01`, day - 1) === text ? text : undefined
 }
 
-/** The last day of the month that the day belongs to. */
-export function endOfMonth(day: Day): Day {
-  const [year = 0, month = 0] = day.split('-').map(Number)
-  return addDays(new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10), -1)
-}
-
 type Reading = (today: Day, ...parts: string[]) => Day | undefined
 const number = `(${numeral})`
 

@@ -1,18 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import { mostOwnThemes, readColors } from '#core/theme'
-import { textOf } from '#core/value'
+import { parseJson, textOf } from '#core/value'
 import { Field, id, text } from '../fields'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
-
-function colorsOf(json: unknown) {
-  try {
-    return readColors(JSON.parse(textOf(json)))
-  } catch {
-    return undefined // no JSON
-  }
-}
 
 const customThemes = records('customTheme', {
   /** By this name devices and settings know the theme; one that comes back from a backup brings its own. */
@@ -23,7 +15,7 @@ const customThemes = records('customTheme', {
   colors: new Field<string>(
     'TEXT',
     value => {
-      const colors = colorsOf(value)
+      const colors = readColors(parseJson(value))
       return colors && JSON.stringify(colors)
     },
     '',

@@ -1,23 +1,15 @@
 import { mergePrivacyConfig, withoutLock } from '#core/setting'
-import { isRecord } from '#core/value'
+import { isRecord, parseJson } from '#core/value'
 import { Field, flag, oneOf, text } from '../fields'
 import { useCode } from '../member/codes'
 import { code, users } from '../member/users'
 import { records } from '../records'
 import { routes } from '../routes'
 
-function isObject(json: string) {
-  try {
-    return isRecord(JSON.parse(json))
-  } catch {
-    return false
-  }
-}
-
 /** The text of a JSON object in which several pages keep what is theirs. */
 const pageSettings = new Field<string>(
   'TEXT',
-  value => (typeof value === 'string' && value.length <= 10_000 && isObject(value) ? value : undefined),
+  value => (typeof value === 'string' && value.length <= 10_000 && isRecord(parseJson(value)) ? value : undefined),
   '{}',
 )
 

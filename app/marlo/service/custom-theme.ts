@@ -1,7 +1,7 @@
 // The themes that the user made himself. The server has them; the device keeps the list as it was last told.
 import { readColors, type ThemeColors, themes } from '#core/theme'
 import { paletteFrom } from '#core/theme-palette'
-import { fieldsOf, type Id, idOf, isOk, listOf, textOf } from '#core/value'
+import { fieldsOf, type Id, idOf, isOk, listOf, parseJson, textOf } from '#core/value'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { useThemeStore } from '@/marlo/store/theme'
@@ -18,16 +18,9 @@ export interface CustomTheme {
 
 const key = 'tallora_custom_themes'
 
-function parseColors(json: unknown) {
-  try {
-    return readColors(JSON.parse(textOf(json)))
-  } catch {
-    return undefined
-  }
-}
 function themeOf(value: unknown): CustomTheme[] {
   const { id, themeCode, name, icon, colors: json } = fieldsOf(value)
-  const colors = parseColors(json)
+  const colors = readColors(parseJson(json))
   const given = { name: textOf(name) || '自定义主题', icon: textOf(icon) || '🎨' }
   return colors ? [{ id: textOf(themeCode), ...given, colors, record: idOf(id) }] : []
 }

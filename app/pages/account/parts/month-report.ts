@@ -1,5 +1,5 @@
 import { accountType, type CategoryShare } from '#core/account'
-import { addMonths, type Month } from '#core/month'
+import { endOfMonth, type Month } from '#core/month'
 import { type Fields, fieldsOf, isOk, rowsOf, textOf, toNumber } from '#core/value'
 import { AccountApi } from '@/marlo/api/tallora/account'
 
@@ -14,7 +14,7 @@ const quiet = { isKept: true, isUncovered: true }
 
 /** What the server counts of a month; nothing, when part of it could not be had. */
 export async function monthReport(month: Month) {
-  const days = { startDate: `${month}-01`, endDate: addMonths(`${month}-31`, 0) }
+  const days = { startDate: `${month}-01`, endDate: endOfMonth(month) }
   const replies = await Promise.all([
     AccountApi.getAccountStats(days, quiet),
     AccountApi.getCategoryStats({ type: accountType.expense, ...days }, quiet),
