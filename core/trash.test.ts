@@ -1,14 +1,18 @@
 import { expect, test } from 'vitest'
 import { daysKept, deletedText, groupTrash, normalizeTrashItem } from './trash'
 
-const now = new Date('2027-01-31T12:00').getTime()
 test.each([
   ['2027-01-31T08:00:00', '今天删除'],
   ['2027-01-30T06:00:00', '昨天删除'],
+  ['2027-01-30T23:50:00', '昨天删除'],
   ['2027-01-25T12:00:00', '6 天前删除'],
   ['2027-01-23T12:00:00', '2027-01-23'],
   [undefined, ''],
-])('deleted at %s: %s', (deletedAt, text) => expect(deletedText(normalizeTrashItem({ deletedAt }), now)).toBe(text))
+])('deleted at %s: %s', (deletedAt, text) =>
+  expect(deletedText(normalizeTrashItem({ deletedAt }), '2027-01-31')).toBe(text),
+)
+
+const now = new Date('2027-01-31T12:00').getTime()
 
 test.each([
   [undefined, 30],

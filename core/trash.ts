@@ -1,7 +1,7 @@
 // What the trash holds: deleted records of any kind, until their time is over.
 import type { DataType } from './change'
-import { type DateTime, toDate, toDateTimeString } from './date'
-import { fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
+import { type DateTime, type Day, daysBetween, toDate, toDateTimeString } from './date'
+import { fieldsOf, groupBy, type Id, idOf, lookUp, textOf, toNumber } from './value'
 
 export interface TrashItem {
   /** The entry's own, not the record's. */
@@ -44,23 +44,20 @@ export function normalizeTrashItem(value: unknown): TrashItem {
   }
 }
 
-const msPerDay = 86_400_000
-/** Whole days of 24 hours. */
-const daysFrom = (from: number, to: number) => Math.trunc((to - from) / msPerDay)
-const timeOf = (moment: DateTime) => toDate(moment).getTime()
-
-/** "昨天删除"; `now` in milliseconds. */
-export function deletedText({ deletedAt }: TrashItem, now: number) {
+/** "昨天删除", by the calendar. */
+export function deletedText({ deletedAt }: TrashItem, today: Day) {
   if (!deletedAt) return ''
-  const days = daysFrom(timeOf(deletedAt), now)
-  if (days >= 7) return deletedAt.slice(0, 10)
+  const day = deletedAt.slice(0, 10)
+  const days = daysBetween(day, today)
+  if (days >= 7) return day
   return days < 1 ? '今天删除' : days === 1 ? '昨天删除' : `${days} 天前删除`
 }
+/** Whole days of 24 hours; `now` in milliseconds. */
 export const daysKept = ({ expiresAt }: TrashItem, now: number) =>
-  expiresAt ? Math.max(0, daysFrom(now, timeOf(expiresAt))) : 30
+  expiresAt ? Math.max(0, Math.trunc((toDate(expiresAt).getTime() - now) / 86_400_000)) : 30
 
 /** By kind, in the order of their codes. */
-export function groupTrash(items: readonly TrashItem[]) {
-  const codes = [...new Set(items.map(({ dataType }) => dataType))].sort((a, b) => a - b)
-  return codes.map(code => ({ code, items: items.filter(({ dataType }) => dataType === code) }))
-}
+export const groupTrash = (items: readonly TrashItem[]) =>
+  groupBy(items, ({ dataType }) => dataType)
+    .map(([code, items]) => ({ code, items }))
+    .sort((a, b) => a.code - b.code)

@@ -56,10 +56,12 @@ export class Rows<S extends Shape> {
     prepareTable(db, this.kind, { columns: Object.fromEntries(columns), index: [...index, ...parents], unique, steps })
   }
 
-  /** Drops what has outlived its days. */
+  /** Drops what has outlived its days, wherever its owner lives: by the clocks that are the last to get there. */
   tidy(db: Db, at: number) {
     const { days } = this.options
-    if (days) db.run(sql`DELETE FROM ${this.table} WHERE updateTime < ${localTime(at - days * 86_400_000, 'UTC')}`)
+    if (!days) return
+    const first = localTime(at - days * 86_400_000, 'Etc/GMT+12')
+    db.run(sql`DELETE FROM ${this.table} WHERE updateTime < ${first}`)
   }
 
   private conditions(owner: Owner, where: Sql | Match<S>) {
