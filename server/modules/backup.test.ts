@@ -34,6 +34,13 @@ test('what was deleted comes back once, from the trash or anew, and what is ther
   expect(await listOf(user, 'task')).toHaveLength(4)
 })
 
+test('a server that was itself put back, and gives out the same ids again, is told once too', async () => {
+  const { person } = await startServer()
+  const user = await person()
+  const backup = [1, 2].map(id => ({ id, title: `事项${id}` }))
+  expect([await restore(user, 'task', backup), await restore(user, 'task', backup)]).toEqual([2, 0])
+})
+
 test('encrypted records and rules come back too', async () => {
   const user = await person()
   await user('POST /tallora/period/create', { startDate: '2026-03-01', cycle: 28 })

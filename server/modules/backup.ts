@@ -38,7 +38,9 @@ function bringBack(user: Owner, kind: AnyRecords, deletions: Map<number, number>
   const { id: _id, ...values } = kind.sent.read(record, user.zone) as Fields
   const parent = Number(values.parentId)
   const now = kind.create(user, { ...values, ...(parent && { parentId: presentId(user, kind.kind, parent) }) })
-  return successors.create(user, { kind: kind.kind, former: id, now }) > 0
+  // a server whose database was itself put back gives out the same ids again
+  if (now !== id) successors.create(user, { kind: kind.kind, former: id, now })
+  return true
 }
 
 export default routes('/tallora/backup', {
