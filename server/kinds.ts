@@ -58,8 +58,6 @@ export interface Options<S> {
     now: Values<S> & { createTime: DateTime },
     before: Row<S> | undefined,
   ): Partial<Values<S> & { createTime: DateTime }>
-  /** Runs after each write, in the same transaction: without `now` the record is gone, without `before` it is new. */
-  changed?(owner: Owner, now: Row<S> | undefined, before: Row<S> | undefined): void
 }
 
 /** A deleted record on its way to the trash, as it was. */

@@ -9,7 +9,6 @@ import { Records, records, restore, trash } from './records'
 import { routes } from './routes'
 import { callerOf, startServer } from './testing'
 
-const seen: string[] = []
 const fields = {
   title: text(10).named('标题').required,
   price: number,
@@ -24,7 +23,6 @@ const toys = records('toy', fields, {
   filters: ['state', 'isPinned'],
   search: { title: ['title'] },
   trash: 4,
-  changed: (_user, now, before) => seen.push(`${before?.title} → ${now?.title}`),
 })
 const wheels = records('toyWheel', { toyId: id.partOf(toys), size: whole })
 
@@ -80,7 +78,6 @@ test('a record is made, read, changed in part, and only what is declared is take
   })
   expect((await ann('GET /toy/get?id=1')).data).toMatchObject({ ...made, isPinned: true, due: null })
   expect((await ann('PUT /toy/finish?id=1')).data).toBe(10)
-  expect(seen).toEqual(['undefined → 车', '车 → 车', '车 → 车'])
 })
 
 test.each([
@@ -162,6 +159,22 @@ test('what is deleted waits in the trash with its parts, and comes back whole', 
   expect(wheels.find(user, { toyId: toy })).toHaveLength(2)
   expect(trash.count(user)).toBe(0)
 })
+
+test.each(['America/New_York', 'Asia/Shanghai', 'Pacific/Kiritimati'])(
+  'in %s, too, the trash keeps everything for its thirty days',
+  zone => {
+    const db = new Db(':memory:')
+    trash.prepare(db)
+    const day = 86_400_000
+    const user = ownerOf(5, db, 0, zone)
+    trash.create(user, { dataTitle: '车', rows: [] })
+    const left = [30, 32].map(days => {
+      trash.tidy(db, days * day - 1)
+      return trash.count(user)
+    })
+    expect(left).toEqual([1, 0])
+  },
+)
 
 test("a field declared today stands beside yesterday's records", () => {
   const db = new Db(':memory:')

@@ -47,12 +47,7 @@ export class Records<S extends Shape> extends Rows<S> {
     )
     const id = Number(lastInsertRowid)
     if (row.written) setWritten(owner, this.table, id, row.written as Written)
-    this.tell(owner, this.get(owner, id), undefined)
     return id
-  }
-
-  private tell(owner: Owner, now: Row<S> | undefined, before: Row<S> | undefined) {
-    this.options.changed?.(owner, now, before)
   }
 
   /**
@@ -93,16 +88,17 @@ export class Records<S extends Shape> extends Rows<S> {
   /** Changes what is given and keeps the rest. */
   update(owner: Owner, id: number, values: Partial<Values<S>>): Row<S> {
     const before = this.get(owner, id)
-    const given = Object.entries(values).filter(([name, value]) => name in this.fields && value !== undefined)
-    this.checkParents(owner, Object.fromEntries(given))
-    const now: Row<S> = { ...before, ...Object.fromEntries(given), updateTime: owner.now }
+    const given = Object.fromEntries(
+      Object.entries(values).filter(([name, value]) => name in this.fields && value !== undefined),
+    )
+    this.checkParents(owner, given)
+    const now: Row<S> = { ...before, ...given, updateTime: owner.now }
     Object.assign(now, this.options.derive?.(owner, now, before))
     if (this.options.trash) {
       now.version = versionAt(owner, before.version)
-      sign(owner, this.table, id, Object.keys(Object.fromEntries(given)), now.version)
+      sign(owner, this.table, id, Object.keys(given), now.version)
     }
     owner.db.run(sql`UPDATE ${this.table} SET (${this.names}) = (${this.encode(now)}) WHERE id = ${id}`)
-    this.tell(owner, now, before)
     return now
   }
 
@@ -131,7 +127,6 @@ export class Records<S extends Shape> extends Rows<S> {
     const parts = [...kinds.values()].flatMap(kind => kind.takeParts(owner, this.kind, row.id))
     const written = this.options.trash && writtenOf(owner, this.table, row.id)
     owner.db.run(sql`DELETE FROM ${this.table} WHERE id = ${row.id}`)
-    this.tell(owner, undefined, row)
     const kept = this.options.encrypted ? { id: row.id, sealed: owner.db.vault.seal(row) } : row
     return [{ kind: this.kind, row: { ...kept, ...(written && { written }) } }, ...parts]
   }
@@ -143,7 +138,7 @@ export class Records<S extends Shape> extends Rows<S> {
       .flatMap(([name]) => this.find(owner, sql`${nameOf(name)} = ${id}`).flatMap(part => this.takeOut(owner, part)))
   }
 
-  /** Drops all that an owner has, and tells nobody: he is leaving. */
+  /** Drops all that an owner has: he is leaving. */
   clear(owner: Owner) {
     owner.db.run(sql`DELETE FROM ${this.table} WHERE owner = ${owner.id}`)
   }
@@ -160,6 +155,15 @@ export class Records<S extends Shape> extends Rows<S> {
     {},
   )
 
+  /** The calls by which the app writes records. */
+  get writes(): Routes {
+    return routes('', {
+      'POST /create': { body: this.sent, run: ({ user, body }) => this.create(user, body) },
+      'PUT /update': { body: this.sent, run: ({ user, body }) => this.write(user, body.id ?? 0, body) },
+      'DELETE /delete': { query: { id }, run: ({ user, query }) => this.discard(user, query.id) },
+    })
+  }
+
   /** The calls that most kinds answer. */
   get crud(): Routes {
     const reads = [this.kind]
@@ -168,14 +172,11 @@ export class Records<S extends Shape> extends Rows<S> {
       query: { id },
       run: ({ user, query }: { user: Owner; query: { id: number } }) => this.known(user, query.id),
     }
-    return routes('', {
+    return routes('', this.writes, {
       'GET /list': { reads, query: this.asked, run: ({ user, query }) => this.list(user, query) },
       'GET /page': { reads, query: this.asked, run: ({ user, query }) => this.page(user, query) },
       'GET /detail': detail,
       'GET /get': detail,
-      'POST /create': { body: this.sent, run: ({ user, body }) => this.create(user, body) },
-      'PUT /update': { body: this.sent, run: ({ user, body }) => this.write(user, body.id ?? 0, body) },
-      'DELETE /delete': { query: { id }, run: ({ user, query }) => this.discard(user, query.id) },
     })
   }
 }

@@ -10,7 +10,7 @@ export interface Write {
   payload?: string
 }
 
-interface Call<Query, Body, Open> {
+export interface Call<Query, Body, Open> {
   /** Who asks. In an open call nobody may be signed in. */
   user: Open extends true ? Owner | undefined : Owner
   /** For what belongs to no single user. Its clock is the server's, by which all that has a value is counted. */

@@ -10,7 +10,7 @@ import { bookEntry, entryType, yuan } from './account'
 const { pending, approved, rejected } = reviewStatus
 
 /** What an import from a bank brought and couldn't settle by itself. Nothing else writes here. */
-export const reviews = records(
+const reviews = records(
   'accountReview',
   {
     reviewType: within(1, 5),

@@ -11,7 +11,7 @@ const layouts = records('dashboardLayout', {
 
 /** One a user; who has arranged nothing has none. */
 export default routes('/tallora/dashboard-layout', {
-  'GET /get': { run: ({ user }) => layouts.first(user) ?? null },
+  'GET /get': { run: ({ user }) => layouts.first(user) },
   'PUT /save': {
     body: layouts.sent,
     run: ({ user, body }) => !!layouts.update(user, layouts.own(user).id, body),

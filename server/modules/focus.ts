@@ -55,7 +55,7 @@ const leadsTo = { start: running, pause: paused, resume: running, complete: comp
 const route = (name: FocusMove) => ({
   query: { id },
   run: ({ user, query }: { user: Owner; query: { id: number } }) => {
-    const session = sessions.first(user, sql`id = ${query.id}`) ?? refuse('记录不存在或已删除', verdict.gone)
+    const session = sessions.known(user, query.id)
     if (session.status === leadsTo[name]) return tell(user, session) // another device was faster
     if (!canMove(session, name)) refuse('这次专注的状态已经变了', verdict.unread)
     if (name === 'start')
@@ -82,8 +82,7 @@ export default routes('/tallora/focus-session', sessions.crud, {
   'GET /detail': {
     reads,
     query: { id },
-    run: ({ user, query }) =>
-      tell(user, sessions.first(user, sql`id = ${query.id}`) ?? refuse('记录不存在或已删除', verdict.gone)),
+    run: ({ user, query }) => tell(user, sessions.known(user, query.id)),
   },
   'GET /active': {
     run: ({ user }) => {

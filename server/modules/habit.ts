@@ -72,9 +72,7 @@ function dashboard(user: Owner) {
   )
 }
 
-const writes = new Map([...habits.crud].filter(([route]) => !route.startsWith('GET')))
-
-export default routes('/tallora/plugin/habit', writes, {
+export default routes('/tallora/plugin/habit', habits.writes, {
   'GET /list': {
     query: habits.asked,
     run: ({ user, query }) => {

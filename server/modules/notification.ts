@@ -77,13 +77,7 @@ action('show_notification', { message: text(500).named('通知内容').required 
   notifications.create(user, { type: 'SYSTEM', title: message }),
 )
 
-const detail = {
-  query: { id },
-  run: ({ user, query }: { user: Owner; query: { id: number } }) => notifications.get(user, query.id),
-}
-const writes = new Map([...notifications.crud].filter(([route]) => !route.startsWith('GET')))
-
-export default routes('/tallora/notification', writes, {
+export default routes('/tallora/notification', notifications.writes, {
   'GET /list': {
     query: { type: text(50), status: readStatus.or(null), after: id, pageNo: whole, pageSize: whole.or(10) },
     run({ user, query: { type, status, after, pageNo, pageSize } }) {
@@ -103,8 +97,7 @@ export default routes('/tallora/notification', writes, {
       return kept(user).filter(each => !each.readStatus)
     },
   },
-  'GET /get': detail,
-  'GET /detail': detail,
+  'GET /get': { query: { id }, run: ({ user, query }) => notifications.get(user, query.id) },
   'PUT /mark-read': {
     query: { id },
     run: ({ user, query }) => !!notifications.update(user, query.id, { readStatus: 1 }),

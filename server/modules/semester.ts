@@ -19,7 +19,7 @@ const archive = (isArchived: boolean) => ({
 })
 
 export default routes('/tallora/semester', semesters.crud, {
-  'GET /current': { run: ({ user }) => semesters.first(user, { isCurrent: true }) ?? null },
+  'GET /current': { run: ({ user }) => semesters.first(user, { isCurrent: true }) },
   'GET /archived': { run: ({ user }) => semesters.each(user, { isArchived: true }) },
   'GET /unarchived': { run: ({ user }) => semesters.each(user, { isArchived: false }) },
   'PUT /set-current': {

@@ -1,3 +1,4 @@
+import type { SmsScene } from '#core/session'
 import { dropUploads, files } from '../files'
 import { kinds } from '../kinds'
 import { useCode } from '../member/codes'
@@ -8,7 +9,25 @@ import { countFrom } from '../member/tries'
 import { aboutUser, code, mobile, newPassword, users, userWith } from '../member/users'
 import { refuse } from '../refusal'
 import { forgetRoom } from '../room'
-import { routes } from '../routes'
+import { type Call, routes } from '../routes'
+
+const passwordChange = { code, password: newPassword }
+
+/** Takes a password for the account of a number, with a code that was sent there; whoever else is signed in has to go. */
+async function setPassword(call: Call<unknown, typeof passwordChange, true>, scene: SmsScene, mobileOf: () => string) {
+  const { user, house, address, device, session, body } = call
+  const own = ownDevice(house, device, userWith(house, mobileOf()))
+  const succeeded = countFrom(call, own)
+  const password = await hashPassword(address, body.password)
+  return () => {
+    const mobile = mobileOf()
+    useCode(house, mobile, scene, body.code, own)
+    succeeded()
+    const { id } = userWith(house, mobile) ?? refuse('验证码不正确')
+    endOtherSessions(house, id, user?.id === id ? session : 0)
+    return !!users.update(house, id, { password, proven: true })
+  }
+}
 
 export default routes('/member/user', {
   'GET /get': { run: ({ user, house }) => aboutUser(house, user.id) },
@@ -43,34 +62,13 @@ export default routes('/member/user', {
   },
 
   'PUT /update-password': {
-    body: { code, password: newPassword },
-    prepare: async ({ user, house, address, device, settings, session, body }) => {
-      const own = ownDevice(house, device, user)
-      const succeeded = countFrom({ house, address, settings }, own)
-      const password = await hashPassword(address, body.password)
-      return () => {
-        useCode(house, users.get(house, user.id).mobile, 'changePassword', body.code, own)
-        succeeded()
-        endOtherSessions(house, user.id, session)
-        return !!users.update(house, user.id, { password, proven: true })
-      }
-    },
+    body: passwordChange,
+    prepare: call => setPassword(call, 'changePassword', () => users.get(call.house, call.user.id).mobile),
   },
 
   'PUT /reset-password': {
     open: true,
-    body: { mobile: mobile.required, code, password: newPassword },
-    prepare: async ({ user, house, address, device, settings, session, body }) => {
-      const own = ownDevice(house, device, userWith(house, body.mobile))
-      const succeeded = countFrom({ house, address, settings }, own)
-      const password = await hashPassword(address, body.password)
-      return () => {
-        useCode(house, body.mobile, 'resetPassword', body.code, own)
-        succeeded()
-        const { id } = userWith(house, body.mobile) ?? refuse('验证码不正确')
-        endOtherSessions(house, id, user?.id === id ? session : 0)
-        return !!users.update(house, id, { password, proven: true })
-      }
-    },
+    body: { mobile: mobile.required, ...passwordChange },
+    prepare: call => setPassword(call, 'resetPassword', () => call.body.mobile),
   },
 })
