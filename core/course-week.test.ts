@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { normalizeCourse } from './course'
 import { coursesOn, courseTime, hoursFor, placeInStack, placeOfCourse, sideBySide, weekOf } from './course-week'
+import { dateLanguage } from './month'
 
 const course = (startTime: string, endTime: string, weekDay = 1) => normalizeCourse({ startTime, endTime, weekDay })
 
@@ -17,6 +18,14 @@ test.each([
   ['10:00', '', 240, 96],
 ])('a course from %j to %j stands at %i and is %i tall', (start, end, top, height) => {
   expect(placeOfCourse(course(start, end))).toEqual({ top, height })
+})
+
+test('in English a week has English days', () => {
+  const { read } = dateLanguage
+  dateLanguage.read = () => 'en-US'
+  const [monday] = weekOf('2027-01-03')
+  dateLanguage.read = read
+  expect(monday?.label).toBe('Mon')
 })
 
 test('assignments and exams are stacked by how many courses the day has', () => {

@@ -1,7 +1,7 @@
 // The timetable of a week: its days, and where the cards of a day stand. Lengths are in rpx.
 import type { Course } from './course'
 import { addDays, type Day, minutesBetween, mondayOf, type Time, weekdayOf } from './date'
-import { shortDate, weekdaysFrom } from './month'
+import { shortDate, weekdayTitles } from './month'
 import { compareTexts } from './value'
 
 type Times = Pick<Course, 'startTime' | 'endTime'>
@@ -11,10 +11,7 @@ const firstHour = 8
 const lastHour = 22
 
 /** "周三"; '' for what is no day of the week. */
-export const weekdayName = (weekDay: number) => {
-  const name = weekdaysFrom(0)[weekDay % 7]
-  return name ? `周${name}` : ''
-}
+export const weekdayName = (weekDay: number) => weekdayTitles()[weekDay % 7] ?? ''
 
 /** "08:00-09:40"; of a course that lacks one of them, the other. */
 export const hoursText = ({ startTime, endTime }: Times, by = '-') => [startTime, endTime].filter(Boolean).join(by)
@@ -23,7 +20,7 @@ export const hoursText = ({ startTime, endTime }: Times, by = '-') => [startTime
 export const courseTime = (course: Course) => `${weekdayName(course.weekDay) || '未排课'} ${hoursText(course)}`
 
 /** To choose from. */
-export const weekDays = [1, 2, 3, 4, 5, 6, 7].map(value => ({ value, text: weekdayName(value) }))
+export const weekDays = () => [1, 2, 3, 4, 5, 6, 7].map(value => ({ value, text: weekdayName(value) }))
 
 export interface WeekDay {
   day: Day
@@ -36,7 +33,7 @@ export interface WeekDay {
 
 /** From Monday to Sunday. */
 export const weekOf = (today: Day): WeekDay[] =>
-  weekDays.map(({ value, text }) => {
+  weekDays().map(({ value, text }) => {
     const day = addDays(mondayOf(today), value - 1)
     return { day, weekDay: value, label: text, date: shortDate(day) }
   })

@@ -202,6 +202,5 @@ export const formatTime = (seconds: number) => {
 
 /** "2026年01月31日" */
 export const fullDay = (day: Day) => day.replace(/(\d+)-(\d+)-(\d+)/, '$1年$2月$3日')
-/** "星期六", or "周六" */
-export const weekdayName = (day: Day, week: '星期' | '周' = '星期') =>
-  week + '一二三四五六日'.charAt(weekdayOf(day) - 1)
+/** "星期六" */
+export const weekdayName = (day: Day) => `星期${'一二三四五六日'.charAt(weekdayOf(day) - 1)}`

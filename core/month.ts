@@ -23,6 +23,7 @@ export const endOfMonth = (date: Month | Day): Day => addMonths(`${monthOf(date)
 export const dateLanguage = { read: () => 'zh-CN' }
 const isEnglish = () => dateLanguage.read() === 'en-US'
 const englishMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
+const chineseWeekdays = '周日 周一 周二 周三 周四 周五 周六'.split(' ')
 const englishWeekdays = 'Sun Mon Tue Wed Thu Fri Sat Sun'.split(' ')
 
 /** "2026年1月" */
@@ -49,11 +50,9 @@ export const shortDate = (day: Day) => day.slice(5).split('-').map(Number).join(
 
 export const weekdaysFrom = (start: WeekStart) =>
   (isEnglish() ? englishWeekdays.map(name => name.slice(0, 2)) : [...'日一二三四五六日']).slice(start, start + 7)
-/** "周日" */
-export const weekdayTitle = (day: Day) => {
-  const weekday = new Date(day).getUTCDay()
-  return isEnglish() ? englishWeekdays[weekday] : `周${weekdaysFrom(0)[weekday]}`
-}
+/** "周日", "周一" … */
+export const weekdayTitles = () => (isEnglish() ? englishWeekdays : chineseWeekdays)
+export const weekdayTitle = (day: Day) => weekdayTitles()[new Date(day).getUTCDay()]
 
 interface MonthDay {
   day: Day
