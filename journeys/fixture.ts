@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import process from 'node:process'
 import { createInterface } from 'node:readline'
-import { test as base, expect, type Page } from '@playwright/test'
+import { test as base, expect, type Locator, type Page } from '@playwright/test'
 
 interface Server {
   address: string
@@ -58,6 +58,18 @@ export const dialog = (page: Page, name = '') => page.getByRole('dialog', name ?
 /** Entries of a list that are cards, and their titles from top to bottom. */
 export const card = (page: Page, title: string) => top(page).getByRole('article').filter({ hasText: title })
 export const titles = (page: Page) => top(page).getByRole('article').locator('.title').allInnerTexts()
+
+/** The second tap comes when the first has had its effect, and hits what lies there by then. */
+export const doubleTap = (place: Locator) =>
+  place.evaluate(async element => {
+    await new Promise(resolve => setTimeout(resolve, 500)) // a page that has just opened takes none at all
+    const { x, y } = element.getBoundingClientRect()
+    const at = { bubbles: true, clientX: x + 10, clientY: y + 10 }
+    for (const tap of [1, 2].map(detail => new MouseEvent('click', { ...at, detail }))) {
+      document.elementFromPoint(at.clientX, at.clientY)?.dispatchEvent(tap)
+      await new Promise(resolve => setTimeout(resolve, 500))
+    }
+  })
 
 /** Starts the app anew: to go to another of its addresses would leave it running. */
 export async function start(page: Page, address = '/') {

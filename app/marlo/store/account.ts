@@ -39,7 +39,7 @@ export const useAccountStore = defineStore('account', () => {
 
   return {
     accountList: entries.list,
-    recordList: computed(() => entries.list.value),
+    recordList: entries.list,
     currentAccount: entries.current,
     loading: entries.loading,
     failed: entries.failed,

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { ref, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import type { PeriodSettings } from '#core/period-settings'
 import { normalizePeriodSettings, periodSettingsIn, withPeriodSettings } from '#core/period-settings'
 import { parseSettingsJson } from '#core/setting'
@@ -13,11 +13,11 @@ export const usePeriodSettingsStore = defineStore('period-settings', () => {
   const kept = parseSettingsJson(getStorageSync(key))
   const settings = shallowRef(normalizePeriodSettings(kept))
   /** The server hasn't got the last change. */
-  const isUnsent = ref(kept.isUnsent === true)
+  let isUnsent = kept.isUnsent === true
 
   function keep(next: PeriodSettings, unsent: boolean) {
     settings.value = next
-    isUnsent.value = unsent
+    isUnsent = unsent
     setStorageSync(key, JSON.stringify({ ...next, isUnsent: unsent }))
   }
 
@@ -33,13 +33,13 @@ export const usePeriodSettingsStore = defineStore('period-settings', () => {
   }
 
   async function load() {
-    if (isUnsent.value) return void (await send())
+    if (isUnsent) return void (await send())
     const shown = settings.value
     const saved = await fetchSetting()
     if (saved && settings.value === shown) keep(periodSettingsIn(saved), false)
   }
 
-  return { settings, isUnsent, save, load }
+  return { settings, save, load }
 })
 
 export default usePeriodSettingsStore

@@ -37,7 +37,7 @@ export const useScheduleStore = defineStore('schedule', () => {
       ['remark', 'note'],
     ],
   })
-  const courseList = computed(() => courses.list.value)
+  const courseList = courses.list
   const todaySchedule = computed(() => courseList.value.filter(course => course.dayOfWeek === weekdayOf(today.value)))
 
   /** Fires the rules that wait for lessons about to begin; answers how many begin. */
