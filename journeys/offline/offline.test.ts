@@ -488,6 +488,22 @@ test('what pages send directly waits under the same rules', async () => {
   expect(await latest()).toBe('九')
 })
 
+test('a deleted record stays deleted, though a page still called it by its first name', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  const { id } = (await app.todo().createTask({ title: '一' }))!
+  line.network = 'wifi'
+  await app.settle()
+  line.network = 'none'
+  await app.api.updateTask({ id, title: '二' })
+  await app.todo().deleteTask(id)
+  line.network = 'wifi'
+  for (let i = 0; i < 2; i++) await app.settle()
+  expect(await user.tasks()).toEqual([])
+})
+
 test('a thousand waiting changes start and grow without a pause', async () => {
   const user = await person()
   let app = await open()

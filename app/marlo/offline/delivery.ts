@@ -36,16 +36,21 @@ export function inTurn<T>(change: Change, job: () => Promise<T>): Promise<T> {
   return turn
 }
 
-/** A record may have got its id in another window, or just before the app was closed: the lists know. */
-export async function withIds(change: QueuedChange) {
-  const knownId = (tempId: string) =>
-    [...kinds.values()].flatMap(kind => kind.find(tempId)?.id ?? []).find(id => !isTempId(id))
+/** A page may still name a record as it did before that got its id: the lists know. */
+export function withKnownIds(change: QueuedChange) {
   for (const tempId of outbox.tempIdsIn(change)) {
     outbox.show()
-    if (!knownId(tempId)) await (await kindOf(change.dataType))?.refresh()
-    change = outbox.withId(change, tempId, knownId(tempId) ?? tempId)
+    const ids = [...kinds.values()].flatMap(kind => kind.find(tempId)?.id ?? [])
+    change = outbox.withId(change, tempId, ids.find(id => !isTempId(id)) ?? tempId)
   }
   return change
+}
+/** The record may also have got it in another window, or just before the app was closed. */
+export async function withIds(change: QueuedChange) {
+  const named = withKnownIds(change)
+  if (!outbox.tempIdsIn(named).length) return named
+  await (await kindOf(change.dataType))?.refresh()
+  return withKnownIds(named)
 }
 
 export async function post(change: QueuedChange, options: CallOptions): Promise<Answer> {

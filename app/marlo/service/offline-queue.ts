@@ -4,6 +4,7 @@ import { tooLong } from '#core/limits'
 import type { Envelope } from '#core/value'
 import { fieldsOf } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
+import { withKnownIds } from '@/marlo/offline/delivery'
 import { add, build } from '@/marlo/offline/outbox'
 import type { RequestConfig } from '@/marlo/request'
 import { signedInUser } from '@/marlo/session/session'
@@ -33,7 +34,7 @@ async function take(config: RequestConfig, isOnline: boolean): Promise<Envelope 
     return { code: -1, msg: complaint, data: null }
   }
   const { changeId } = config.options ?? {}
-  const held = build({ ...change, ...(changeId && { id: changeId }) })
+  const held = withKnownIds(build({ ...change, ...(changeId && { id: changeId }) }))
   try {
     add(held)
   } catch {
