@@ -42,7 +42,7 @@ export function answering({ db, dataDir, clock, settings }: Server) {
     const author = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
     // what an open call answers may be a session, and that is never kept
     const changeId = request.method === 'GET' || route.open ? '' : String(headers['change-id'] ?? '')
-    const address = networkOf(request.ip)
+    const address = networkOf(request.ip ?? '') // whoever has hung up has none: what he wrote counts all the same
     const who = user?.id ?? address
 
     /** Does all or nothing, when it is this user's turn. What is answered is on the disk. */

@@ -1,5 +1,6 @@
 // What one user may do to the others, and to what the server keeps: little.
 import { closeSync, mkdtempSync, openSync, readdirSync, rmSync, writeSync } from 'node:fs'
+import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -12,6 +13,7 @@ const dataDir = mkdtempSync(join(tmpdir(), 'attacks-'))
 afterAll(() => rmSync(dataDir, { recursive: true }))
 let now = Date.parse('2027-01-01T01:00:00Z')
 const { app, call, person } = await startServer({ dataDir, clock: () => now, recordRoom: 0.1, fileRoom: 0.1 })
+const address = await app.listen({ port: 0 })
 
 const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 
@@ -102,7 +104,6 @@ test('a write that was on its way when its user signed out is refused', async ()
       stream.close()
     },
   })
-  const address = await app.listen({ port: 0 })
   const late = fetch(`${address}/api/tallora/memo/create`, {
     method: 'POST',
     headers: { authorization: `Bearer ${data.accessToken}`, 'content-type': 'application/json' },
@@ -115,6 +116,15 @@ test('a write that was on its way when its user signed out is refused', async ()
   rest.signal?.()
   expect(await (await late).json()).toMatchObject({ code: 401 })
   expect((await call(`POST /member/auth/refresh-token?refreshToken=${data.refreshToken}`)).code).toBe(401)
+})
+
+test('a write counts though its sender has hung up', async () => {
+  const { data } = await call<Session>('POST /member/auth/register', { mobile: '13900000002', password: '1234' })
+  const headers = { authorization: `Bearer ${data.accessToken}`, 'content-type': 'application/json' }
+  const sent = request(`${address}/api/tallora/memo/create`, { method: 'POST', headers }).on('error', () => {})
+  sent.end('{"title":"再见"}', () => sent.socket?.resetAndDestroy())
+  const memos = () => callerOf(app, data.accessToken)('GET /tallora/memo/list')
+  await expect.poll(memos).toMatchObject({ data: [{ title: '再见' }] })
 })
 
 test('a damaged database is found at the start', async () => {
