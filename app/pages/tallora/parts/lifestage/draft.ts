@@ -12,18 +12,20 @@ export function useDraft() {
   const choices = computed(() => wizardChoices(store.wizardProgress))
   /** Another one after each save, from whatever device. */
   const version = computed(() => `${store.wizardProgress.transitionId} ${store.wizardProgress.updateTime}`)
+  /** What the last move saved. Its answer may never come: then the server's draft is known by this alone. */
+  let sent = ''
 
   async function open() {
     const kept = fieldsOf(getStorageSync(key))
     if (!(await store.openWizard())) return false
-    if (store.hasIncompleteWizard && kept.version === version.value)
+    if (kept.version === version.value || kept.sent === JSON.stringify(choices.value))
       Object.assign(store.wizardProgress, wizardChoices(normalizeWizard(kept.choices)))
     return true
   }
   watch([choices, version], () => {
-    if (!store.hasIncompleteWizard) return removeStorageSync(key)
+    if (store.wizardProgress.isCompleted) return removeStorageSync(key)
     try {
-      setStorageSync(key, { version: version.value, choices: choices.value })
+      setStorageSync(key, { version: version.value, sent, choices: choices.value })
     } catch {} // a full device does without
   })
 
@@ -31,6 +33,7 @@ export function useDraft() {
     open,
     move(go: () => void) {
       go()
+      sent = JSON.stringify(choices.value)
       void store.saveWizardProgress(choices.value)
     },
   }
