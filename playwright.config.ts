@@ -2,9 +2,9 @@ import process from 'node:process'
 import { defineConfig, devices } from '@playwright/test'
 import { findChromium } from './scripts/chromium.mjs'
 
-// the tests' own today is the app's
-process.env.TZ = 'Asia/Shanghai'
 const executablePath = await findChromium()
+process.env.TZ = 'Asia/Shanghai' // a test's today is the browser's
+
 export default defineConfig({
   testDir: 'journeys',
   testMatch: '**/*.spec.ts',
@@ -20,7 +20,7 @@ export default defineConfig({
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
     contextOptions: { reducedMotion: 'reduce' },
-    timezoneId: 'Asia/Shanghai',
+    timezoneId: process.env.TZ,
     launchOptions: executablePath ? { executablePath } : {},
   },
 })

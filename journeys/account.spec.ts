@@ -12,6 +12,7 @@ test('a purchase is booked in three taps, a wrong amount is put right, and every
   const confirm = () => dialog(page).getByRole('button', { name: '确认' }).dblclick()
 
   await button(page, '记一笔').click()
+  await expect(dialog(page).getByLabel('金额')).toBeFocused()
   await page.keyboard.type('0.004')
   await confirm()
   await seeToast(page, '请输入正确金额')

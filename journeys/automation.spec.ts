@@ -47,7 +47,7 @@ test('a rule made in its form writes a memo for each task that is done, after a 
   await start(page)
   await finishTask(page, '写信')
   await expect.poll(() => ask('memo/list')).toHaveLength(2)
-  expect(await ask('automation-rule/list')).toMatchObject([{ triggerCount: 2 }])
+  await expect.poll(() => ask('automation-rule/list')).toMatchObject([{ triggerCount: 2 }])
 })
 
 test('an overwritten diary entry comes back from its history, a deleted one with its pictures from the trash', async ({

@@ -57,6 +57,7 @@ test('birthdays are entered, coloured, changed and deleted, some of it in a tunn
   await add(page, '爸爸')
   await button(page, '删除').first().click()
   await page.getByRole('button', { name: '确定' }).click()
+  await expect(button(page, '删除')).toHaveCount(2)
   await page.reload()
   await expect(row(page, '大宝')).toContainText('🌸')
   await context.setOffline(false)

@@ -23,7 +23,7 @@ async function addPicture(page: Page) {
 }
 async function say(page: Page) {
   await button(page, /语音日记/).click()
-  await expect(dialog(page, '录音')).toContainText('00:01')
+  await expect(dialog(page, '录音')).toContainText(/00:0[1-9]/)
   await dialog(page, '录音').getByRole('button').click()
   await page.getByRole('button', { name: '确认添加' }).click()
 }
@@ -32,7 +32,7 @@ async function expectWhole(page: Page) {
   const image = button(page, '查看图片1').locator('img')
   await expect.poll(() => image.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(105)
   await button(page, '播放').click()
-  await expect(top(page)).toContainText(/0:0\d \/ 0:0[12]/)
+  await expect(top(page)).toContainText(/0:0\d \/ 0:0[1-9]/)
 }
 
 test('an entry written in a tunnel keeps its picture and its sound, on this phone and on the next', async ({

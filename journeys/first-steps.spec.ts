@@ -22,11 +22,12 @@ test('the guide goes on where it was left, opens the app at its end, and begins 
   await button(page, '下一步').click()
   await expect(top(page)).toContainText(/使用模式\s*高级模式\s*启用功能\s*1 个/)
   await button(page, '开始使用').dblclick()
-  await expect(page).toHaveURL(/index\/schedule$/)
+  await expect(button(page, '新建日程')).toBeVisible()
   expect(await ask('onboarding/progress')).toMatchObject({ selectedModules: ['diary'], completionPercentage: 100 })
 
   await type(page, '/pages/onboarding/wizard')
   await expect(page).toHaveURL(/index\/schedule$/)
+  await expect(button(page, '新建日程')).toBeVisible()
   await type(page, '/pages/onboarding/wizard?again=1')
   await expect(button(page, /标准模式/)).toHaveAttribute('aria-pressed', 'true')
   await button(page, '跳过').click()

@@ -12,10 +12,10 @@ interface Server {
   dataDir: string
 }
 
-/** A real server, of the build in `dist`. */
+/** A real server, of the build in `dist`; it needn't stand where its users live. */
 export async function startServer(dataDir: string, { dist = process.env.DIST ?? 'dist', port = '0' } = {}) {
   const server = spawn(process.execPath, [`${dist}/server/main.js`], {
-    env: { ...process.env, HOST: '127.0.0.1', PORT: port, DATA_DIR: dataDir, TRIES: '1000' },
+    env: { ...process.env, TZ: 'UTC', HOST: '127.0.0.1', PORT: port, DATA_DIR: dataDir, TRIES: '1000' },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   process.once('exit', () => server.kill()) // should the test fail before it stops it
@@ -34,6 +34,19 @@ export async function startServer(dataDir: string, { dist = process.env.DIST ?? 
   }
 }
 
+/** Toasts go by faster than a busy machine looks: the page keeps what they told. */
+function keepToasts() {
+  const told: string[] = []
+  let last = ''
+  const look = () => {
+    const text = document.querySelector('.layers > :last-child')?.textContent ?? ''
+    if (text !== last) told.push(text)
+    last = text
+  }
+  new MutationObserver(look).observe(document, { childList: true, characterData: true, subtree: true })
+  Object.assign(window, { told })
+}
+
 /** One with a fresh data folder for each test worker. */
 export const test = base.extend<object, { server: Server }>({
   server: [
@@ -47,6 +60,10 @@ export const test = base.extend<object, { server: Server }>({
     { scope: 'worker' },
   ],
   baseURL: ({ server }, use) => use(server.address),
+  async context({ context }, use) {
+    await context.addInitScript(keepToasts)
+    await use(context)
+  },
 })
 export { expect }
 
@@ -109,6 +126,9 @@ export async function signIn(page: Page, address: string) {
   return { mobile, userId: Number(userId), ask, set, make }
 }
 
-/** Toasts go by faster than a busy machine asks again: here the page itself looks at every frame. */
+/** Has been told since the last toast that was seen, or still is. */
 export const seeToast = (page: Page, text: string) =>
-  page.waitForFunction(text => document.body.textContent.includes(text), text)
+  page.waitForFunction(text => {
+    const { told } = window as unknown as { told: string[] }
+    return [...told.splice(0), document.body.textContent].some(seen => seen.includes(text))
+  }, text)

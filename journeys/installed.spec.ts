@@ -1,20 +1,20 @@
 // The app as people keep it on their phones: there without its server, and new after a release.
 import { once } from 'node:events'
-import { cp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { cpSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import process from 'node:process'
 import { button, expect, installed, keep, signIn, start, startServer, test, type } from './fixture'
 
 /** As after a release: every built script has another name. */
-async function release(dist: string) {
-  const files = (await readdir(dist, { recursive: true })).map(name => join(dist, name))
+function release(dist: string) {
+  const files = readdirSync(dist, { recursive: true, encoding: 'utf8' }).map(name => join(dist, name))
   for (const file of files) {
-    if (/\.(br|gz)$/.test(file)) await rm(file)
+    if (/\.(br|gz)$/.test(file)) rmSync(file)
     if (!/\.(js|html)$/.test(file) || file.includes('/server/')) continue
-    const text = await readFile(file, 'utf8')
-    await writeFile(file, text.replace(/([\w-]+-[\w-]{8})\.js\b/g, '$1-new.js'))
-    if (file.includes('/assets/')) await rename(file, file.replace(/\.js$/, '-new.js'))
+    const text = readFileSync(file, 'utf8')
+    writeFileSync(file, text.replace(/([\w-]+-[\w-]{8})\.js\b/g, '$1-new.js'))
+    if (file.includes('/assets/')) renameSync(file, file.replace(/\.js$/, '-new.js'))
   }
 }
 
@@ -22,7 +22,7 @@ test('without its server the app opens where the user is signed in; a release sh
   page,
 }, info) => {
   const dist = info.outputPath('dist')
-  await cp(process.env.DIST ?? 'dist', dist, { recursive: true })
+  cpSync(process.env.DIST ?? 'dist', dist, { recursive: true })
   const server = await startServer(info.outputPath('data'), { dist })
   await signIn(page, server.address)
   await installed(page)
@@ -35,7 +35,7 @@ test('without its server the app opens where the user is signed in; a release sh
   await start(page, `${server.address}/#/pages/public/protocol`) // never opened before
   await expect(page.getByRole('heading', { name: '用户协议' })).toBeVisible()
 
-  await release(dist)
+  release(dist)
   const next = await startServer(info.outputPath('data'), { dist, port: new URL(server.address).port })
   await start(page, server.address)
   await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')

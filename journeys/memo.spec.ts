@@ -90,6 +90,7 @@ test('what was typed is thrown away only after a question', async ({ page, serve
   const leave = () => page.getByRole('button', { name: '放弃' }).click()
 
   await button(page, '新建备忘录').click()
+  await expect(dialog(page)).toBeVisible()
   await page.goBack()
   await expect(dialog(page)).toBeHidden()
   await button(page, '新建备忘录').click()

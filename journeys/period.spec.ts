@@ -22,6 +22,7 @@ test('six months, two taps each, predict the same on all screens, and one is men
     await expect(top(page)).toContainText('已记录为经期')
   }
 
+  await expect.poll(async () => (await ask('period/list')).length).toBe(6)
   const { nextPredictedDate, avgCycleLength } = await ask('period/prediction')
   const [, month, date] = nextPredictedDate.split('-').map(Number)
   async function seeEverywhere() {

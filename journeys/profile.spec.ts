@@ -48,7 +48,7 @@ test('what a user makes of his profile is there after a restart, and when he sig
   await expect(row(page, '主题设置')).toContainText('夜幕蓝')
   await setPasscode(page, '2468')
   await expect(row(page, '隐私密码')).toContainText('30秒后锁定')
-  expect(await ask('setting/get')).toMatchObject({ theme: 'dark', weekStart: 'sun', privacyMode: true })
+  await expect.poll(() => ask('setting/get')).toMatchObject({ theme: 'dark', weekStart: 'sun', privacyMode: true })
 
   const expectAll = async () => {
     await expect(top(page).getByRole('heading', { name: '阿澄' })).toBeVisible()

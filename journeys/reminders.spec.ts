@@ -6,7 +6,13 @@ import { button, expect, keep, signIn, test, top, type } from './fixture'
 /** Where the page and the server's asker are. */
 const soon = () => new Date(Date.now() + 3000).toLocaleString('sv-SE', { timeZone: 'Asia/Shanghai' })
 
-const nextMinute = (page: Page) => page.clock.runFor(60_000)
+async function nextMinute(page: Page) {
+  // while the device still asks what is new, a minute more makes no second question
+  await page.waitForFunction(async () =>
+    (await navigator.locks.query()).held?.every(({ name }) => name !== 'reminders'),
+  )
+  await page.clock.runFor(60_000)
+}
 /** The device has asked once: what comes from here on is news. */
 const listening = (page: Page) =>
   expect.poll(() => page.evaluate(() => localStorage.getItem('tallora-notification-shown'))).toBe('0')
@@ -68,6 +74,8 @@ test('over the privacy lock only the kind shows, and what a tap opens waits belo
   await nextMinute(page)
   await expect(page.getByRole('alert').last()).toHaveText('纪念日提醒')
   await page.getByRole('button', { name: '纪念日提醒' }).click()
+  // its page comes below the lock, out of sight
+  await page.waitForFunction(() => JSON.stringify(history.state).includes('index/records'))
   await expect(page).toHaveURL(/privacy-unlock/)
   for (const digit of '2580') await button(page, digit).click()
   await button(page, '解锁进入').click()

@@ -40,7 +40,7 @@ test('a user clears this device, and then ends the account', async ({ page, serv
   await end()
   await seeToast(page, '注销申请已提交')
   await expect(page).toHaveURL(/auth\/login$/)
-  expect(await keys(page)).toEqual([...Object.keys(others), 'tallora_device_id', 'user-id'].sort())
+  await expect.poll(() => keys(page)).toEqual([...Object.keys(others), 'tallora_device_id', 'user-id'].sort())
 })
 
 /** Words, and what they stand on. */
@@ -58,6 +58,7 @@ test('every theme can be read', async ({ page, server }) => {
     await set({ theme })
     await keep(page, { tallora_theme: theme })
     await start(page, '/#/pages/user/info')
+    await expect(row(page, '清空数据')).toBeVisible()
     const contrasts = await page.locator('.themed').evaluate((root, pairs) => {
       const probe = root.appendChild(document.createElement('i'))
       probe.style.transition = 'none'

@@ -62,6 +62,7 @@ test('theme, type size and pictures are those chosen, after a restart too', asyn
 
   await type(page, '/pages/user/setting')
   await row(page, '字体大小').click()
+  await expect(dialog(page)).toBeVisible()
   await page.goBack() // chooses nothing, and leaves the page where it is
   await expect(dialog(page)).toHaveCount(0)
   await row(page, '字体大小').click()

@@ -31,7 +31,10 @@ test('a line typed without a network is a task with date, time and tag, and reac
   await page.reload()
   await context.setOffline(false)
   const rent = { title: '交房租', dueDate: `${tomorrow}T15:00:00`, tags: '家' }
-  await expect.poll(() => ask('task/list')).toMatchObject([{ title: '买牛奶', dueDate: null }, rent])
+  // they are sent side by side, and either may arrive first
+  const sorted = async () =>
+    (await ask('task/list')).sort((a: typeof rent, b: typeof rent) => (a.title < b.title ? -1 : 1))
+  await expect.poll(sorted).toMatchObject([{ title: '买牛奶', dueDate: null }, rent])
   await expect(card(page, '买牛奶')).not.toContainText('待同步')
   await button(page, '标记为完成：买牛奶').click()
   await expect.poll(() => ask('task/list?status=2')).toMatchObject([{ title: '买牛奶' }])

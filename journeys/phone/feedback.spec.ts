@@ -54,7 +54,8 @@ test('questions wait for one another, and only the buttons of a dialog answer it
   await expect(asked).toHaveAccessibleName('删除？')
   await page.keyboard.press('Escape')
   await page.mouse.click(5, 5)
-  await page.evaluate(() => history.back())
+  await page.goBack()
+  await expect(page).toHaveURL(/memo\/list$/)
   await page.keyboard.press('Tab')
   await expect(asked.getByRole('button', { name: '取消' })).toBeFocused()
   await asked.getByRole('button', { name: '删除' }).dblclick() // the next question is not answered with it
