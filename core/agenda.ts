@@ -108,7 +108,7 @@ export function taskToScheduleItem(task: Task & SyncState, today: Day): Schedule
     quadrant: isQuadrant ? task.priority : defaultQuadrant(category, date !== ''),
     isOverdue: date !== '' && lastDayOf(task) < today && !task.completed,
     isRepeat,
-    repeatType: repeatNameOf(task),
+    repeatType: isRepeat ? repeatNameOf(task) : '',
     note: task.description,
     sync: task,
   }

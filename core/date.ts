@@ -32,6 +32,7 @@ export function toDate(value: unknown): Date {
 }
 
 function localParts(value: unknown) {
+  if (value === null || value === undefined || value === '') return undefined // most dates of most records
   if (Array.isArray(value)) return dateArrayParts(value)
   const date = toDate(value)
   if (Number.isNaN(date.getTime())) return undefined

@@ -86,6 +86,7 @@ export function toInteger<F = 0>(value: unknown, fallback: F | 0 = 0): number | 
 
 /** A list, or a text with commas, as trimmed texts; empty ones are dropped. */
 export function parseList(value: unknown): string[] {
+  if (!value) return []
   const items = typeof value === 'string' ? value.split(',') : listOf(value)
   return items.map(item => textOf(item).trim()).filter(item => item !== '')
 }
@@ -146,6 +147,6 @@ export const lookUp = <T>(table: Readonly<Record<string, T>>, word: unknown): T 
  * would say the same, but is many times slower on a list of thousands.
  */
 export function cleaned<T extends object>(record: Fields, fields: T): T {
-  for (const name in record) if (!(name in fields)) Reflect.set(fields, name, record[name])
+  for (const name in record) if (!(name in fields)) (fields as Fields)[name] = record[name]
   return fields
 }

@@ -33,10 +33,13 @@ function safeArea() {
 }
 
 let zone = { shift: Number.NaN, name: '' }
-/** The user's own: "Asia/Shanghai". To ask for its name takes a slow phone 30 ms: once, until he travels. */
+/** Newer browsers know the zone's name without setting up a formatter, which takes a slow phone 100 ms at the start. */
+const zoneName = () =>
+  typeof Temporal === 'undefined' ? Intl.DateTimeFormat().resolvedOptions().timeZone : Temporal.Now.timeZoneId()
+/** The user's own: "Asia/Shanghai". Its name is asked for once, until he travels. */
 export function timeZone() {
   const shift = new Date().getTimezoneOffset()
-  if (shift !== zone.shift) zone = { shift, name: Intl.DateTimeFormat().resolvedOptions().timeZone }
+  if (shift !== zone.shift) zone = { shift, name: zoneName() }
   return zone.name
 }
 
