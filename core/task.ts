@@ -182,7 +182,6 @@ export function buildTaskPayload(task: Draft<Task>) {
   if (!title) console.error('[任务] 标题不能为空:', task.id)
   const { description, ...time } = readDescription(fieldsOf(task))
   return {
-    ...idField(task),
     title,
     description: appendTaskMeta(description, time),
     priority: toInteger(task.priority) || 1,
@@ -198,6 +197,8 @@ export function buildTaskPayload(task: Draft<Task>) {
     repeatDays: payloadWeekdays(task.repeatDays || task.repeatWeekdays),
     repeatNthDay: toInteger(task.repeatNthDay || task.monthDay) || null,
     sortOrder: toInteger(task.sortOrder),
+    // at the end: behind them, every further field would take many times as long, and thousands are moved at once
+    ...idField(task),
     ...(Array.isArray(task.subtasks) && { subtasks: task.subtasks.map(normalizeSubtask) }),
   }
 }

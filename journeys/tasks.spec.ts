@@ -84,16 +84,18 @@ test('a task goes through every page that edits it and loses nothing', async ({ 
   await button(page, '移动').click()
   await page.getByRole('button', { name: '移到明天' }).click()
   await seeToast(page, '已移动')
-  expect(await ask('task/list')).toMatchObject([
-    {
-      ...task,
-      title: '周组会',
-      description: task.description.replace('电脑', '电脑和线'),
-      dueDate: `${tomorrow}T15:00:00`,
-      reminderTime: `${tomorrow}T14:30:00`,
-      subtasks: [{ title: '订房间', completed: true, reminderTime: `${tomorrow}T10:00:00` }, { title: '写纪要' }],
-    },
-  ])
+  await expect
+    .poll(() => ask('task/list'))
+    .toMatchObject([
+      {
+        ...task,
+        title: '周组会',
+        description: task.description.replace('电脑', '电脑和线'),
+        dueDate: `${tomorrow}T15:00:00`,
+        reminderTime: `${tomorrow}T14:30:00`,
+        subtasks: [{ title: '订房间', completed: true, reminderTime: `${tomorrow}T10:00:00` }, { title: '写纪要' }],
+      },
+    ])
 
   await open(page, 'index/todo')
   await dialog(page, '从一件小事开始').getByRole('button', { name: '知道了' }).click()

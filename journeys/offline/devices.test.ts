@@ -1,8 +1,9 @@
-// Two phones and a computer of one user, for days of chance: records are made, written, starred, ticked and deleted.
-// Nobody reloads before he writes, nobody waits for a step to end, two clocks are hours off, and phones run out of
-// battery. In the end what was typed last is there, on all three. SEEDS=1-500 runs more of these days.
+// Two phones and a computer of one user, for days of chance: records are made, written, starred, ticked one by one or
+// all together, and deleted. Nobody reloads before he writes, nobody waits for a step to end, two clocks are hours off,
+// and phones run out of battery. In the end what was typed last is there, on all three. SEEDS=1-500 runs more of them.
 import process from 'node:process'
 import { expect, test, vi } from 'vitest'
+import { taskStatus } from '#core/task'
 import type { Id } from '#core/value'
 import { chances, type Fate, pause, startWorld } from './device'
 
@@ -120,7 +121,7 @@ test.each(Array.from({ length: last - first + 1 }, (_, i) => first + i))('days o
 
   const stories = new Map<string, Story>()
   const writes: Promise<unknown>[] = []
-  function step(app: App, action: number, text: string) {
+  async function step(app: App, action: number, text: string) {
     const name = pick(2) ? 'memo' : 'task'
     const kind = kinds[name]
     const shown = kind.list(app)
@@ -133,7 +134,11 @@ test.each(Array.from({ length: last - first + 1 }, (_, i) => first + i))('days o
       return
     }
     const story = stories.get(keyOf(record))!
-    if (action < 13) {
+    if (action === 17) {
+      const open = app.todo().taskList.filter(({ completed }) => !completed)
+      for (const task of open) stories.get(keyOf(task))!.written.push({ field: 'status', value: taskStatus.done, at })
+      await app.todo().batchCompleteTasks(open.map(({ id }) => id))
+    } else if (action < 13) {
       const field = kind.texts[pick(2)]!
       for (const value of pick(4) ? [text] : [text, `${text}!`]) {
         story.written.push({ field, value, at })
@@ -161,7 +166,7 @@ test.each(Array.from({ length: last - first + 1 }, (_, i) => first + i))('days o
       one.app = await open()
     } else if (action === 2) void kinds[pick(2) ? 'memo' : 'task'].fetch(one.app)
     else if (action === 3) one.app.queueManager.processSoon()
-    else step(one.app, action - 4, `${seed}-${count}`)
+    else await step(one.app, action - 4, `${seed}-${count}`)
     if (!pick(3)) await pause(pick(12))
   }
 

@@ -146,6 +146,7 @@ test('an older text never lands on a newer one', async () => {
   line.delay = call => (call.includes('/task/status') ? 50 : 0)
   const id = task.id
   await Promise.all([app.todo().updateTaskStatus(id, 1), app.todo().batchCompleteTasks([id])])
+  await app.settle()
   expect(await user.tasks()).toMatchObject([{ status: 2 }])
 })
 

@@ -34,15 +34,13 @@ export default routes('/tallora/sync', {
     longest: 4_000_000,
     body: list(write, 50),
     async prepare({ body, ask }) {
-      const answers: unknown[] = []
-      for (const { method, url, headers, body: payload } of body.flatMap(each => each ?? [])) {
-        const sent = payload && { payload }
-        answers.push(
-          ownCall.test(url)
-            ? await ask({ method, url, headers: fieldsOf(headers) as Record<string, string>, ...sent })
-            : null,
-        )
-      }
+      const answers = await Promise.all(
+        body.map(async each => {
+          if (!each || !ownCall.test(each.url)) return null
+          const { headers, body: payload, ...call } = each
+          return ask({ ...call, headers: fieldsOf(headers) as Record<string, string>, ...(payload && { payload }) })
+        }),
+      )
       return () => answers
     },
   },

@@ -33,9 +33,21 @@ let now: Outbox = { news: [], changes: [] }
 export const shown = shallowRef(now)
 let timer: ReturnType<typeof setTimeout> | undefined
 export function show() {
+  if (isHeld) return
   clearTimeout(timer)
   timer = undefined
   shown.value = now
+}
+/** Many changes are being made, which will show together. */
+export let isHeld = false
+export async function showTogether(job: () => Promise<unknown>) {
+  isHeld = true
+  try {
+    await job()
+  } finally {
+    isHeld = false
+    show()
+  }
 }
 function become(next: Partial<Outbox>, isUrgent = true) {
   now = { ...now, ...next }
@@ -113,8 +125,10 @@ export function edit(
 }
 
 /** On its first way a change isn't told to be waiting; whatever stops that way, it is from then on. */
-export function wait(id: string) {
-  become({ changes: now.changes.map(each => (each.id === id ? { ...each, status: 'pending' } : each)) })
+export function wait(isMeant: (change: QueuedChange) => boolean) {
+  const isHalted = (each: QueuedChange) => each.status === 'syncing' && isMeant(each)
+  if (now.changes.some(isHalted))
+    become({ changes: now.changes.map(each => (isHalted(each) ? { ...each, status: 'pending' } : each)) })
 }
 
 /** The ids of records still to be made that a change names, its own record's among them; not what it makes itself. */

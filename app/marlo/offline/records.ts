@@ -61,9 +61,17 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
   const list = computed(() => layChanges(saved.value, waiting.value, overlay).map(clean))
 
+  const known = computed(() => {
+    const records = new Map<string, Item>()
+    for (const record of list.value) {
+      const { tempId } = fieldsOf(record)
+      if (isTempId(tempId)) records.set(tempId, record)
+      records.set(String(record.id), record)
+    }
+    return records
+  })
   /** The record as it is now; a page may still know it by its temporary id. */
-  const find = (id: Id) =>
-    list.value.find(record => sameId(record.id, id) || (isTempId(id) && fieldsOf(record).tempId === id))
+  const find = (id: Id) => known.value.get(String(id))
   const currentId = ref<Id>('')
   const current = computed(() => find(currentId.value) ?? null)
 
@@ -180,7 +188,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     if (shown && !Object.keys(differing).length) return shown
     const data: Fields = { id, ...differing, ...kind.adds?.(differing, { ...shown }) }
     const made = isTempId(data.next) && !find(data.next) ? { tempId: data.next } : {}
-    if (shown) void keepVersion(dataType, shown, input)
+    // a long selection that moves to another day would push every text out of the history
+    if (shown && !outbox.isHeld) void keepVersion(dataType, shown, differing)
     const outcome = await write({ dataType, operation: 'update', data, ...made, ...seenOf(shown) })
     if (outcome.state === 'saved' && made.tempId) void read(made.tempId, { silent: true })
     return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))

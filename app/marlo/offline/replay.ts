@@ -27,6 +27,8 @@ let restsUntil = 0
 const restFor = (tries: number, longest: number) => performance.now() + Math.min(firstRest * 2 ** tries, longest)
 
 export const isResting = () => performance.now() < restsUntil
+/** Nothing is sent now: what was on its first way is told to be waiting. */
+export const halt = () => outbox.wait(({ id }) => !attended.has(id))
 /** The line is new, or the user asks for it: all may try again. */
 export function wake() {
   for (const rest of rests.values()) rest.until = 0
@@ -34,7 +36,7 @@ export function wake() {
 }
 
 function isFree(change: QueuedChange, sending: ReadonlySet<string>) {
-  if (change.status !== 'pending' || sending.has(change.id) || attended.has(change.id)) return false
+  if (change.status === 'failed' || sending.has(change.id) || attended.has(change.id)) return false
   return performance.now() >= (rests.get(change.id)?.until ?? 0)
 }
 export function next(sending: ReadonlySet<string> = new Set()) {
@@ -64,7 +66,7 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
         // one that got no answer goes by itself from then on: it may be what spoilt the parcel
         const via = isLong() && !rests.has(change.id) ? together : undefined
         const reply = await post(ready, { silent: true, via })
-        if (isAnswered(reply)) results.push({ change, reply: await judge(ready, reply) })
+        if (isAnswered(reply)) results.push({ change, reply: await judge({ ...ready, status: change.status }, reply) })
         else {
           isUnanswered = true
           rest(change.id)
@@ -93,6 +95,8 @@ async function judge(change: QueuedChange, reply: Envelope): Promise<Envelope> {
   rests.delete(change.id)
   if (reply.code === 0) settle(change, reply, false)
   else if (await mend(change, reply)) return { ...reply, code: 0 }
+  else if (change.status === 'syncing')
+    drop(change.id) // it takes itself back, as any write does at once
   else {
     const error = { message: reply.msg || '同步失败', shouldRetry: false }
     const refused = { status: 'failed', error, failedAt: new Date().toISOString() } as const

@@ -9,6 +9,8 @@ interface Held {
   reject(error: unknown): void
 }
 let held: Held[] = []
+/** So many go in one parcel. */
+const most = 50
 
 /** In place of `fetch`. When the one call gets no answer, none of them has got one. */
 export const together = (url: string, init: RequestInit) =>
@@ -17,12 +19,17 @@ export const together = (url: string, init: RequestInit) =>
     held.push({ url, init, resolve, reject })
   })
 
-async function send() {
-  const calls = held
+function send() {
+  for (let i = 0; i < held.length; i += most) void sendParcel(held.slice(i, i + most))
   held = []
+}
+
+async function sendParcel(calls: Held[]) {
+  const [first, second] = calls as [Held, ...Held[]]
+  if (!second) return fetch(first.url, first.init).then(first.resolve, first.reject)
   const base = env.baseUrl + env.apiPath
   // what belongs to a single one of them stays with it
-  const { 'change-id': _id, 'made-at': _time, ...headers } = calls[0]!.init.headers as Record<string, string>
+  const { 'change-id': _id, 'made-at': _time, ...headers } = first.init.headers as Record<string, string>
   const body = calls.map(({ url, init: { method, headers, body } }) => ({
     method,
     url: url.slice(base.length),

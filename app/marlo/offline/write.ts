@@ -1,6 +1,7 @@
 // What the user does now goes to the server at once, if it can be had.
 import type { Change, QueuedChange } from '#core/change'
 import { tooLong } from '#core/limits'
+import { changesWait } from '@/marlo/seams'
 import { followUser } from '@/marlo/session/device'
 import { signedInUser } from '@/marlo/session/session'
 import { toast } from '@/phone/feedback'
@@ -23,6 +24,26 @@ import * as outbox from './outbox'
 /** Writes whose callers wait for the outcome: the queue leaves them alone. */
 export const attended = new Set<string>()
 
+/**
+ * Writes many records, thousands if need be: all of them show it together, and the queue sends them while the user goes
+ * on. Answers how many were written.
+ */
+export async function writeAll<Item>(items: readonly Item[], writeOne: (item: Item) => Promise<unknown>) {
+  const outcomes: Promise<unknown>[] = []
+  outbox.catchUp()
+  await outbox.showTogether(async () => {
+    let since = performance.now()
+    for (const item of items) {
+      outcomes.push(writeOne(item))
+      if (performance.now() - since < 50) continue
+      await new Promise(done => setTimeout(done)) // no frame waits for all of them
+      since = performance.now()
+    }
+  })
+  changesWait.run()
+  return (await Promise.all(outcomes)).filter(Boolean).length
+}
+
 export async function write(change: Change & Partial<QueuedChange>): Promise<Outcome> {
   if (followUser()) return { state: 'refused' }
   const complaint = tooLong(change.dataType, change.data)
@@ -35,7 +56,7 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
     const reply = await post(written, {}) // which asks to sign in
     return reply && reply.code === 0 ? { state: 'saved', data: reply.data } : { state: 'refused' }
   }
-  outbox.catchUp()
+  if (!outbox.isHeld) outbox.catchUp()
   if (joinRefused(written)) return { state: 'queued' }
   let isKept = true
   try {
@@ -43,8 +64,9 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
   } catch {
     isKept = false // a full device sends it all the same
   }
+  if (isKept && outbox.isHeld) return { state: 'queued' }
   if (isKept && outbox.changes().some(each => each.status === 'pending' && isAhead(each, written))) {
-    outbox.wait(written.id)
+    outbox.wait(each => each.id === written.id)
     return { state: 'queued' }
   }
   attended.add(written.id)
@@ -63,7 +85,7 @@ async function attempt(written: QueuedChange, isKept: boolean): Promise<Outcome>
   if (isPossible) change = await withIds(change)
   const reply = isPossible && (await post(change, { isUncovered: true })) // the page shows it already
   if (!isAnswered(reply)) {
-    if (isKept) outbox.wait(change.id)
+    if (isKept) outbox.wait(each => each.id === change.id)
     else toast('手机存储空间不足，未能保存')
     return { state: isKept ? 'queued' : 'refused' }
   }

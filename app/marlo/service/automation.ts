@@ -7,6 +7,7 @@ import { isOk, rowsOf } from '#core/value'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
 import { today } from '@/marlo/helper/today'
 import { kinds } from '@/marlo/offline/kinds'
+import { together } from '@/marlo/offline/together'
 import type { CallOptions } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
 
@@ -46,6 +47,9 @@ export class AutomationService {
   /** The server knows no rules; it isn't asked again in this run. */
   remoteUnsupported = false
   private newestLoad?: Promise<AutomationRule[]> | undefined
+  /** Runs on their way, thousands after a long selection was ticked, and whether one of them has changed something. */
+  private underway = 0
+  private hasChanged = false
 
   readonly parseRuleData = parseRuleData
   readonly formatRuleData = formatRuleData
@@ -159,16 +163,21 @@ export class AutomationService {
     const total = matching.length
     if (!total) return nothing('没有匹配的自动化规则')
     // whoever ticks a task in a tunnel has done it all the same: he isn't held up, or told that the network is gone
-    const options = { isUncovered: true, isKept: true }
+    const options = { isUncovered: true, isKept: true, via: together, silent: this.underway > 0 }
     const runs = matching
       .map(({ id }) => ({ id, options: { ...options, ...dailyRun(trigger, about, id) } }))
       .filter(({ options }) => !this.answered.has(options.changeId ?? ''))
     const { taskId, recordId } = about
     const which = { ...(taskId ? { taskId } : {}), ...(recordId ? { recordId } : {}) }
+    this.underway++
     const outcomes = await Promise.all(runs.map(({ id, options }) => this.triggerRule(id, which, options)))
     const triggered = outcomes.filter(outcome => outcome.success).length
+    this.hasChanged ||= triggered > 0
     // what the rules changed must be known here, or the next edit writes over it
-    if (triggered) for (const kind of kinds.values()) void kind.refresh()
+    if (!--this.underway && this.hasChanged) {
+      this.hasChanged = false
+      for (const kind of kinds.values()) void kind.refresh()
+    }
     return { success: true, triggered, total, message: `已触发 ${triggered}/${total} 条自动化规则` }
   }
   triggerTaskCompleted(taskId: Id, extra: Fields = {}) {

@@ -3,7 +3,8 @@ import type { Change, DataType, QueuedChange } from '#core/change'
 import type { Envelope } from '#core/value'
 import { kinds } from '@/marlo/offline/kinds'
 import { catchUp, changes } from '@/marlo/offline/outbox'
-import { isResting, next, replay, wake } from '@/marlo/offline/replay'
+import { halt, isResting, next, replay, wake } from '@/marlo/offline/replay'
+import { changesWait } from '@/marlo/seams'
 import { expiryState, renewSession, signedInUser } from '@/marlo/session/session'
 import { useOfflineQueueStore } from '@/marlo/store/offline-queue'
 import { syncConfig, useSyncStore } from '@/marlo/store/sync'
@@ -59,6 +60,7 @@ export class OfflineQueueManager {
       this.processSoon()
     })
     setStatus(await networkType())
+    changesWait.join(() => this.processSoon())
     this.startAutoProcess()
     this.processSoon()
   }
@@ -72,6 +74,7 @@ export class OfflineQueueManager {
   /** Starts a replay if there is something to do, without anybody waiting for it. */
   processSoon() {
     if (this.isDue()) void this.processQueue()
+    else if (!this.running) halt()
   }
   isDue() {
     if (signedInUser() === undefined || !useSyncStore().canSync || this.running || isResting()) return false
@@ -104,12 +107,16 @@ export class OfflineQueueManager {
       const results = answered.map(({ change, reply }) => resultOf(change, reply))
       const successCount = results.filter(result => result.success).length
       const failedCount = results.length - successCount
-      await Promise.allSettled([...new Set(results.map(({ dataType }) => kinds.get(dataType)))].map(k => k?.refresh()))
+      const hasWaited = answered.some(({ change }) => change.status === 'pending')
+      // of what went out at once the lists know, unless it made another record
+      const news = answered.filter(({ change }) => change.status === 'pending' || change.tempId)
+      const lists = new Set(news.map(({ change }) => kinds.get(change.dataType)))
+      await Promise.allSettled([...lists].map(kind => kind?.refresh()))
       const now = new Date().toISOString()
       queue.lastSyncAttempt = now
       if (successCount) useSyncStore().setLastSyncTime(now)
       if (failedCount) toast(`${failedCount} 项同步失败`, { duration: 2000 })
-      else if (successCount) toast(`已同步 ${successCount} 项`, { icon: 'success', duration: 1500 })
+      else if (hasWaited) toast(`已同步 ${successCount} 项`, { icon: 'success', duration: 1500 })
       const reason = isUnanswered && { reason: 'unanswered' as const }
       return {
         success: !failedCount && !reason,

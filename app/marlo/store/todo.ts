@@ -9,6 +9,7 @@ import { TaskApi } from '@/marlo/api/tallora/task'
 import { newId } from '@/marlo/helper/ids'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
+import { writeAll } from '@/marlo/offline/write'
 import { automationService } from '@/marlo/service/automation'
 import { taskDependencies } from './todo-dependencies'
 import { taskTemplates } from './todo-templates'
@@ -115,10 +116,8 @@ export const useTodoStore = defineStore('todo', () => {
     const task = tasks.find(id)
     return task ? updateTaskStatus(id, task.completed ? taskStatus.open : taskStatus.done) : false
   }
-  async function batchCompleteTasks(ids: Id[]) {
-    const outcomes = await Promise.all(ids.map(id => updateTaskStatus(id, taskStatus.done)))
-    return outcomes.every(Boolean)
-  }
+  const batchCompleteTasks = async (ids: Id[]) =>
+    (await writeAll(ids, id => updateTaskStatus(id, taskStatus.done))) === ids.length
 
   function resetState() {
     tasks.reset()

@@ -2,8 +2,8 @@ import { computed, ref, shallowRef } from 'vue'
 import { taskStatus } from '#core/task'
 import { dueOn, moveTargets } from '#core/task-due'
 import type { Id } from '#core/value'
-import { countDone } from '@/marlo/helper/batch'
 import { today } from '@/marlo/helper/today'
+import { writeAll } from '@/marlo/offline/write'
 import { useBusy } from '@/marlo/page/busy'
 import { useDelete } from '@/marlo/page/delete'
 import { useTodoStore } from '@/marlo/store/todo'
@@ -35,36 +35,31 @@ export function useBatch() {
     choose(chosen.value.has(id) ? rest : [...rest, id])
   }
 
-  /** How many of them have been seen to: thousands take a while. */
-  const progress = ref(0)
   async function run(what: string, change: (task: (typeof tasks.value)[number]) => Promise<unknown>) {
     const all = tasks.value
-    const done = await countDone(all, task => change(task).finally(() => progress.value++))
-    const left = all.length - done
-    progress.value = 0
+    const left = all.length - (await writeAll(all, change))
     choose([])
-    if (left) toast(`已${what} ${done} 项，${left} 项失败`, { duration: 2500 })
+    if (left) toast(`已${what} ${all.length - left} 项，${left} 项失败`, { duration: 2500 })
     else toast(`已${what}`, { icon: 'success' })
   }
 
-  const [complete, isCompleting] = useBusy(async () => {
+  const [complete] = useBusy(async () => {
     const content = `确定要完成选中的 ${tasks.value.length} 个任务吗？`
     if (!(await dialog({ title: '确认完成', content }))) return
     await run('完成', task => useTodoStore().updateTaskStatus(task.id, taskStatus.done))
   })
-  const [move, isMoving] = useBusy(async () => {
+  const [move] = useBusy(async () => {
     const target = moveTargets[await actionSheet(moveTargets.map(({ text }) => text))]
     if (!target) return
     const day = target.day(today.value)
     await run('移动', task => useTodoStore().updateTask({ id: task.id, ...dueOn(task, day) }))
   })
-  const [remove, isRemoving] = useDelete({
+  const [remove] = useDelete({
     question: () => `确定要删除选中的 ${tasks.value.length} 个任务吗？`,
     async remove() {
       await run('删除', task => useTodoStore().deleteTask(task.id))
       end()
     },
   })
-  const isBusy = computed(() => isCompleting.value || isMoving.value || isRemoving.value)
-  return { isOn, chosen, tasks, start, end, flip, choose, complete, move, remove, isBusy, progress }
+  return { isOn, chosen, tasks, start, end, flip, choose, complete, move, remove }
 }

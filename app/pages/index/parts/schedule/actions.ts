@@ -1,6 +1,7 @@
 import type { ScheduleItem } from '#core/agenda'
 import { movedTo } from '#core/repeat'
 import { today } from '@/marlo/helper/today'
+import { writeAll } from '@/marlo/offline/write'
 import { useExperienceStore } from '@/marlo/store/experience'
 import { useScheduleStore } from '@/marlo/store/schedule'
 import { useTodoStore } from '@/marlo/store/todo'
@@ -53,12 +54,7 @@ export async function completeAll(items: ScheduleItem[]) {
 export async function removeAll(items: ScheduleItem[]) {
   const content = `确定要删除选中的 ${items.length} 项吗？`
   if (!(await dialog({ title: '确认删除', content, danger: true }))) return false
-  let count = 0
-  // a few at a time: hundreds of calls at once hold up a slow phone, and the last of them run out of time
-  for (let i = 0; i < items.length; i += 6) {
-    const results = await Promise.all(items.slice(i, i + 6).map(removeOne))
-    count += results.filter(Boolean).length
-  }
+  const count = await writeAll(items, removeOne)
   const left = items.length - count
   if (left) toast(count ? `删除成功(${count}项)，${left}项删除失败` : '删除失败')
   else toast(`删除成功(${count}项)`, { icon: 'success' })
