@@ -68,6 +68,10 @@ export function toast(text: string, options: { icon?: 'success' | 'none'; mask?:
 
 /** Somebody has just told something. */
 export const isToastShown = () => layers.toast !== undefined
+/** Tells that something failed, unless whoever refused it has said why. */
+export function complain(text = '', options?: { duration: number }) {
+  if (!isToastShown()) toast(text, options)
+}
 
 export const loading = {
   show(title = '', { mask = false }: { mask?: boolean } = {}) {

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { changedFields, type Fields, type Id } from '#core/value'
 import { cover } from '@/phone/covers'
-import { isToastShown, loading, toast } from '@/phone/feedback'
+import { complain, loading, toast } from '@/phone/feedback'
 import { onLoad } from '@/phone/hooks'
 import { useBusy } from './busy'
 import type { PageState } from './guarded'
@@ -94,8 +94,7 @@ export function useEditPage<Form extends object>(options: EditPage<Form>) {
     toast('')
     loading.show(saving, { mask: true })
     try {
-      // whoever refused has said why
-      if (!(await save())) return isToastShown() || toast(failed, { duration: 2000 })
+      if (!(await save())) return complain(failed, { duration: 2000 })
     } catch (error) {
       console.error('[page]', error)
       return toast((error instanceof Error && error.message) || failed, { duration: 3000 })

@@ -15,14 +15,13 @@ const phone = vi.hoisted(() => ({
   redirect: vi.fn(),
   pages: vi.fn(),
   toast: vi.fn(),
-  isToastShown: vi.fn(),
   dialog: vi.fn(),
 }))
 vi.mock('@/marlo/helper/auth-guard', () => ({ requireLogin: phone.requireLogin }))
 vi.mock('@/phone/nav', () => phone)
 vi.mock('@/phone/feedback', () => ({
   toast: phone.toast,
-  isToastShown: phone.isToastShown,
+  complain: (text: string) => phone.toast.mock.lastCall?.[0] || phone.toast(text),
   dialog: phone.dialog,
   loading: { show: vi.fn(), hide: vi.fn() },
 }))
@@ -119,7 +118,6 @@ test.each([
   ['a save that the server refused', '', { create: () => phone.toast('标题最多50字') }, '标题最多50字'],
 ])('an edit page stays open: %s', async (_, query, options, text) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  phone.isToastShown.mockImplementation(() => Boolean(phone.toast.mock.lastCall?.[0]))
   const { edit } = editPage(query, options)
   await flushPromises()
   await edit.submit()

@@ -1,7 +1,7 @@
 import type { FocusMove, FocusSession } from '#core/focus'
 import { useBusy } from '@/marlo/page/busy'
 import { useFocusStore } from '@/marlo/store/focus'
-import { dialog, isToastShown, toast } from '@/phone/feedback'
+import { complain, dialog, toast } from '@/phone/feedback'
 
 const told = { start: '已开始', pause: '已暂停', resume: '继续专注', complete: '已完成', cancel: '已取消' }
 
@@ -12,5 +12,5 @@ export const useFocusMove = () =>
     if (move === 'cancel' && !(await dialog(question))) return
     toast('')
     if (await useFocusStore()[`${move}FocusSession`](id)) toast(told[move], { icon: 'success' })
-    else if (!isToastShown()) toast('操作失败') // whoever refused has said why
+    else complain('操作失败')
   })

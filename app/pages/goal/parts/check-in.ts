@@ -2,7 +2,7 @@ import { type Goal, isCheckedIn } from '#core/goal'
 import { today } from '@/marlo/helper/today'
 import { useBusy } from '@/marlo/page/busy'
 import { useGoalStore } from '@/marlo/store/goal'
-import { isToastShown, toast } from '@/phone/feedback'
+import { complain, toast } from '@/phone/feedback'
 
 /** Ticks a goal for today, once. */
 export const useCheckIn = () =>
@@ -14,5 +14,5 @@ export const useCheckIn = () =>
     if (await store.checkIn(id)) return toast('打卡成功！', { icon: 'success' })
     // on another device, as the server has just told
     if (isDone()) toast('今天已经打过卡了')
-    else if (!isToastShown()) toast('打卡失败')
+    else complain('打卡失败')
   })

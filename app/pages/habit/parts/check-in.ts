@@ -1,7 +1,7 @@
 import type { Habit } from '#core/habit'
 import { useBusy } from '@/marlo/page/busy'
 import { useHabitStore } from '@/marlo/store/habit'
-import { isToastShown, toast } from '@/phone/feedback'
+import { complain, toast } from '@/phone/feedback'
 
 /** Ticks a habit for today and tells how that went. */
 export const useCheckIn = () =>
@@ -9,5 +9,5 @@ export const useCheckIn = () =>
     if (checkedInToday) return toast('今天已经打过卡了')
     toast('')
     if (await useHabitStore().checkIn(id)) toast('打卡成功！', { icon: 'success' })
-    else if (!isToastShown()) toast('打卡失败') // whoever refused has said why
+    else complain('打卡失败')
   })

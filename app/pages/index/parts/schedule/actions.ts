@@ -5,7 +5,7 @@ import { writeAll } from '@/marlo/offline/write'
 import { useExperienceStore } from '@/marlo/store/experience'
 import { useScheduleStore } from '@/marlo/store/schedule'
 import { useTodoStore } from '@/marlo/store/todo'
-import { dialog, toast } from '@/phone/feedback'
+import { complain, dialog, toast } from '@/phone/feedback'
 
 export const notForCourses = '课程表不支持此操作'
 const isCourse = (item: ScheduleItem) => item.sourceType === 'schedule'
@@ -19,7 +19,7 @@ export async function toggle(item: ScheduleItem, ticks: Map<string, boolean>) {
   ticks.set(item.key, !item.completed)
   const isSaved = await useTodoStore().toggleTaskComplete(item.id)
   ticks.delete(item.key)
-  if (!isSaved) return toast('操作失败')
+  if (!isSaved) return complain('操作失败')
   const experience = useExperienceStore()
   await (item.completed ? experience.loseXP() : experience.earnXP())
 }
@@ -27,13 +27,13 @@ export async function toggle(item: ScheduleItem, ticks: Map<string, boolean>) {
 export async function postpone({ id, quadrant }: ScheduleItem) {
   const task = useTodoStore().findTask(id)
   const changes = task && { ...movedTo({ ...task }, today.value), priority: quadrant }
-  if (!changes || !(await useTodoStore().updateTask({ id, ...changes }))) return toast('顺延失败')
+  if (!changes || !(await useTodoStore().updateTask({ id, ...changes }))) return complain('顺延失败')
   await useExperienceStore().loseXP()
 }
 
 export async function remove(item: ScheduleItem) {
   if (await removeOne(item)) toast('删除成功', { icon: 'success' })
-  else toast('删除失败')
+  else complain('删除失败')
 }
 
 /** A point for each task, until the day has brought all that it may. */
@@ -45,7 +45,7 @@ export async function completeAll(items: ScheduleItem[]) {
   const courses = items.filter(isCourse)
   const open = items.filter(item => !isCourse(item) && !item.completed)
   const isSaved = !open.length || (await useTodoStore().batchCompleteTasks(open.map(({ id }) => id)))
-  if (!isSaved) return toast('批量完成失败')
+  if (!isSaved) return complain('批量完成失败')
   // last, or the news of each point would take its place; nobody waits for them
   void reward(open).then(() => courses.length && toast(`${notForCourses}(${courses.length}项)`))
 }
