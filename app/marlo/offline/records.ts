@@ -6,7 +6,7 @@ import { computed, ref, shallowRef } from 'vue'
 import type { Change, Layer, SyncState } from '#core/change'
 import { isTempId, layChanges, recordOf, verdict } from '#core/change'
 import type { Draft, Fields, Id } from '#core/value'
-import { fieldsOf, isRecord, listOf, rowsOf, sameId } from '#core/value'
+import { fieldsOf, groupBy, isRecord, listOf, rowsOf, sameId } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
 import { signedInUser } from '@/marlo/session/session'
@@ -202,13 +202,13 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     return (await write(event)).state !== 'refused'
   }
 
-  /** What others wrote meanwhile where a text of one's own still lies over it. */
-  function seenFieldsOf(record: Fields) {
-    const names = [record.id, record.tempId].map(String)
+  /** What was done here to each record, by whichever of its ids it was known then. */
+  const done = computed(() => new Map(groupBy([...news.value, ...waiting.value], layer => recordOf(layer as Change))))
+  /** Where a text of one's own lies over the record, what others wrote there meanwhile hasn't been seen. */
+  function seenFieldsOf({ id, tempId }: Fields) {
     const seenFields: Record<string, string> = {}
-    for (const { data, seen, ...layer } of [...news.value, ...waiting.value])
-      if (seen !== undefined && names.includes(recordOf({ data, ...layer } as Change)))
-        for (const name of Object.keys(data)) seenFields[name] ??= String(seen)
+    for (const { data, seen } of [tempId, id].flatMap(name => done.value.get(String(name)) ?? []))
+      if (seen !== undefined) for (const name of Object.keys(data)) seenFields[name] ??= String(seen)
     return { seenFields }
   }
 
