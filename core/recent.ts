@@ -5,7 +5,7 @@ import type { Memo } from './memo'
 import type { PeriodRecord } from './period'
 import { compareTexts, textOf } from './value'
 
-export interface Activity {
+interface Activity {
   key: string
   kind: 'memo' | 'diary' | 'account' | 'period'
   title: string

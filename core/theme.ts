@@ -30,7 +30,7 @@ const shadowSlots = Object.keys(shadows) as Shadow[]
 /** Colours are '#rrggbb', shadows what stands in a style sheet, measured in rpx. */
 export type ThemeColors = Record<(typeof colorSlots)[number] | Shadow, string>
 
-export interface ThemePreset {
+interface ThemePreset {
   name: string
   icon: string
   colors: ThemeColors

@@ -68,9 +68,9 @@ export function toast(text: string, options: { icon?: 'success' | 'none'; mask?:
 
 /** Somebody has just told something. */
 export const isToastShown = () => layers.toast !== undefined
-/** Tells that something failed, unless whoever refused it has said why. */
+/** Tells that something failed, unless whoever refused it has said why: the news of an earlier success doesn't. */
 export function complain(text = '', options?: { duration: number }) {
-  if (!isToastShown()) toast(text, options)
+  if (layers.toast?.icon !== 'none') toast(text, options)
 }
 
 export const loading = {

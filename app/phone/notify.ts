@@ -3,7 +3,7 @@ import { layers, type Notice } from './feedback'
 import { listeners } from './listeners'
 
 /** 'unsupported': this browser has none, or not at this address. */
-export type Permission = NotificationPermission | 'unsupported'
+type Permission = NotificationPermission | 'unsupported'
 
 const isSupported = () => globalThis.isSecureContext && 'Notification' in globalThis
 export const notifyPermission = (): Permission => (isSupported() ? Notification.permission : 'unsupported')

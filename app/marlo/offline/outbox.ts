@@ -33,19 +33,20 @@ let now: Outbox = { news: [], changes: [] }
 export const shown = shallowRef(now)
 let timer: ReturnType<typeof setTimeout> | undefined
 export function show() {
-  if (isHeld) return
+  if (isHeld()) return
   clearTimeout(timer)
   timer = undefined
   shown.value = now
 }
+let holders = 0
 /** Many changes are being made, which will show together. */
-export let isHeld = false
+export const isHeld = () => holders > 0
 export async function showTogether(job: () => Promise<unknown>) {
-  isHeld = true
+  holders++
   try {
     await job()
   } finally {
-    isHeld = false
+    holders--
     show()
   }
 }

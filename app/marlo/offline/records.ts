@@ -189,7 +189,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const data: Fields = { id, ...differing, ...kind.adds?.(differing, { ...shown }) }
     const made = isTempId(data.next) && !find(data.next) ? { tempId: data.next } : {}
     // a long selection that moves to another day would push every text out of the history
-    if (shown && !outbox.isHeld) void keepVersion(dataType, shown, differing)
+    if (shown && !outbox.isHeld()) void keepVersion(dataType, shown, differing)
     const outcome = await write({ dataType, operation: 'update', data, ...made, ...seenOf(shown) })
     if (outcome.state === 'saved' && made.tempId) void read(made.tempId, { silent: true })
     return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))

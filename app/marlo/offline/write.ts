@@ -56,7 +56,7 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
     const reply = await post(written, {}) // which asks to sign in
     return reply && reply.code === 0 ? { state: 'saved', data: reply.data } : { state: 'refused' }
   }
-  if (!outbox.isHeld) outbox.catchUp()
+  if (!outbox.isHeld()) outbox.catchUp()
   if (joinRefused(written)) return { state: 'queued' }
   let isKept = true
   try {
@@ -64,7 +64,7 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
   } catch {
     isKept = false // a full device sends it all the same
   }
-  if (isKept && outbox.isHeld) return { state: 'queued' }
+  if (isKept && outbox.isHeld()) return { state: 'queued' }
   if (isKept && outbox.changes().some(each => each.status === 'pending' && isAhead(each, written))) {
     outbox.wait(each => each.id === written.id)
     return { state: 'queued' }
