@@ -63,6 +63,7 @@ test('an overwritten diary entry comes back from its history, a deleted one with
   await top(page).getByPlaceholder('记录今天的想法...').fill('写错了')
   await button(page, '保存').click()
   await expect.poll(() => ask('diary/list')).toMatchObject([{ content: '写错了' }])
+  await expect(page).not.toHaveURL(/diary\/edit/) // or its way back would leave the next page, too
   await start(page, `/#/pages/diary/detail?id=${id}`)
   await button(page, '查看历史').click()
   await button(page, /海边的日落/).click()
