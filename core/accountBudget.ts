@@ -1,13 +1,14 @@
 import { type AccountEntry, categorySums, entriesOf, monthSums } from './account'
 import { sumYuan } from './money'
 import type { Month } from './month'
-import { fieldsOf, type Id, idOf, percentOf, textOf, toNumber } from './value'
+import { cleaned, compareTexts, fieldsOf, type Id, idOf, percentOf, textOf, toNumber } from './value'
 
 /** What the user means to spend: of a category or, without one, in the whole month. It holds until he sets another. */
 export interface AccountBudget {
   id: Id
   year: number
   month: number
+  categoryId: Id
   categoryName: string
   /** Yuan. */
   amount: number
@@ -18,21 +19,28 @@ const sampleBudget = { month: 5000, category: 1000 }
 
 export function normalizeBudget(value?: unknown): AccountBudget {
   const record = fieldsOf(value)
-  return {
+  return cleaned(record, {
     id: idOf(record.id),
     year: toNumber(record.year),
     month: toNumber(record.month),
+    categoryId: idOf(record.categoryId),
     categoryName: textOf(record.categoryName),
     amount: toNumber(record.amount),
-  }
+  })
 }
 
-/** Of each category the budget that was set for it last. */
+/** '2027-01' */
+export const budgetMonth = ({ year, month }: Pick<AccountBudget, 'year' | 'month'>): Month =>
+  `${year}-${String(month).padStart(2, '0')}`
+
+/** What holds in a month: of each category the budget that was set for it last. */
 export const latestBudgets = <Budget extends Pick<AccountBudget, 'year' | 'month' | 'categoryName'>>(
   budgets: readonly Budget[],
+  month: Month,
 ) => {
-  const monthOf = ({ year, month }: Budget) => year * 12 + month
-  const inOrder = [...budgets].sort((one, other) => monthOf(one) - monthOf(other))
+  const inOrder = budgets
+    .filter(budget => budgetMonth(budget) <= month)
+    .sort((one, other) => compareTexts(budgetMonth(one), budgetMonth(other)))
   return new Map(inOrder.map(budget => [budget.categoryName, budget]))
 }
 
@@ -48,7 +56,7 @@ function compare(spent: number, budget: number | undefined, sample: number) {
 }
 
 export function budgetReport(entries: readonly AccountEntry[], budgets: readonly AccountBudget[], month: Month) {
-  const set = latestBudgets(budgets)
+  const set = latestBudgets(budgets, month)
   const whole = compare(monthSums(entries, month).expense, set.get('')?.amount, sampleBudget.month)
   const percent = percentOf(whole.spent, whole.budget)
   const spent = new Map(

@@ -1,6 +1,6 @@
-import { fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
+import { cleaned, fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
 
-/** A category that the user keeps himself. Entries know it by its name alone. */
+/** A category that the user keeps himself. Entries and budgets name it by its id. */
 export interface AccountCategory {
   id: Id
   name: string
@@ -16,19 +16,19 @@ export const otherCategory = '其他'
 
 export const normalizeCategory = (value?: unknown): AccountCategory => {
   const record = fieldsOf(value)
-  return {
+  return cleaned(record, {
     id: idOf(record.id),
     name: textOf(record.name),
     icon: textOf(record.icon),
     remark: textOf(record.remark),
     type: toNumber(record.type) || 1,
-  }
+  })
 }
 
 /** What a few taps on the home page can book. */
 export const quickCategories = {
-  expense: ['餐饮', '交通', '购物', '娱乐', '医疗', '住房', '教育', otherCategory],
-  income: ['工资', '奖金', '兼职', '投资', '红包', otherCategory],
+  expense: ['餐饮', '交通', '购物', '娱乐', '医疗', '居住', '教育', otherCategory],
+  income: ['工资', '奖金', '兼职', '投资', '礼金', otherCategory],
 } as const
 
 /** What a book begins with; the editor offers these and the user's own. */
@@ -49,6 +49,15 @@ export const usualCategories = {
   },
   income: { 工资: '💼', 奖金: '🏆', 投资: '📈', 兼职: '🛠️', 礼金: '🧧', [otherCategory]: '📦' },
 } as const
+/** The same as records. Every device knows them by these ids: it is one set, wherever the book was opened first. */
+export const firstCategories = (['expense', 'income'] as const).flatMap((kind, i) =>
+  Object.entries(usualCategories[kind]).map(([name, icon]) =>
+    normalizeCategory({ id: `temp_${kind}_${name}`, name, icon, type: i + 1 }),
+  ),
+)
+
+/** What two of them were called before, in bookings and on devices that have been offline since. */
+export const formerCategories = { 住房: '居住', 红包: '礼金' } as const
 
 const categoryColors = {
   餐饮: '#FF6B6B',
@@ -56,12 +65,12 @@ const categoryColors = {
   购物: '#45B7D1',
   娱乐: '#96CEB4',
   医疗: '#FFEAA7',
-  住房: '#DDA0DD',
+  居住: '#DDA0DD',
   教育: '#98D8C8',
   工资: '#51CF66',
   奖金: '#339AF0',
   兼职: '#FF922B',
   投资: '#CC5DE8',
-  红包: '#FF6B9D',
+  礼金: '#FF6B9D',
 }
 export const categoryColor = (name: string) => lookUp(categoryColors, name) ?? '#ADB5BD'

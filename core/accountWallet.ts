@@ -1,4 +1,5 @@
-import { fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
+import { type AccountEntry, sumsOf } from './account'
+import { cleaned, fieldsOf, groupBy, type Id, idOf, lookUp, textOf, toNumber } from './value'
 
 /** Where money lies or goes through; an entry may name one. */
 export interface AccountWallet {
@@ -17,18 +18,24 @@ export const walletTypes = {
   credit: { name: '信用卡', icon: '💳' },
   other: { name: '其他', icon: '📦' },
 }
-/** What a book begins with. */
-export const usualWallets = ['cash', 'bank', 'alipay', 'wechat'] as const
-
 export const walletType = (type: string) => lookUp(walletTypes, type) ?? { name: '未知', icon: '💳' }
 export const walletName = ({ name, type }: Pick<AccountWallet, 'name' | 'type'>) => name || walletType(type).name
 
 export function normalizeWallet(value?: unknown): AccountWallet {
   const record = fieldsOf(value)
-  return {
+  return cleaned(record, {
     id: idOf(record.id),
     name: textOf(record.name),
     type: textOf(record.type),
     balance: toNumber(record.balance),
-  }
+  })
 }
+
+/** What a book begins with. Every device knows them by these ids: it is one set, wherever the book was opened first. */
+export const firstWallets = ['cash', 'bank', 'alipay', 'wechat'].map(type =>
+  normalizeWallet({ id: `temp_wallet_${type}`, type }),
+)
+
+/** What the entries of each wallet come to, by its id. */
+export const walletBalances = (entries: readonly Pick<AccountEntry, 'walletId' | 'type' | 'amount' | 'category'>[]) =>
+  new Map(groupBy(entries, ({ walletId }) => String(walletId)).map(([id, group]) => [id, sumsOf(group).balance]))

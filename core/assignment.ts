@@ -2,6 +2,7 @@ import { addMinutes, type DateTime, type Day, toDateTimeString } from './date'
 import { deadlineInWords } from './deadline'
 import { limitTexts, usualTexts } from './limits'
 import {
+  cleaned,
   compareTexts,
   type Draft,
   fieldsOf,
@@ -37,7 +38,7 @@ export const assignmentTexts = limitTexts('assignment', {
 
 export function normalizeAssignment(value?: unknown): Assignment {
   const record = fieldsOf(value)
-  return {
+  return cleaned(record, {
     id: idOf(record.id),
     courseId: idOf(record.courseId) || 0,
     courseName: textOf(record.courseName),
@@ -47,7 +48,7 @@ export function normalizeAssignment(value?: unknown): Assignment {
     status: toNumber(record.status),
     createTime: toDateTimeString(record.createTime || record.createdAt),
     updateTime: toDateTimeString(record.updateTime || record.updatedAt),
-  }
+  })
 }
 
 export function buildAssignmentPayload(assignment: Draft<Assignment>) {

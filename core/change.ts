@@ -2,46 +2,11 @@
 import { toDateTimeString } from './date'
 import type { Fields, Id } from './value'
 
-/** The kinds of records that a change can be about. */
-export const DataType = {
-  TASK: 'task',
-  MEMO: 'memo',
-  GOAL: 'goal',
-  COUNTDOWN: 'countdown',
-  DIARY: 'diary',
-  SCHEDULE: 'schedule',
-  ACCOUNT: 'account',
-  PERIOD: 'period',
-  HABIT: 'habit',
-  FOCUS: 'focus',
-  WORKSPACE: 'workspace',
-  PAGE: 'page',
-  BLOCK: 'block',
-  DATABASE: 'database',
-  PROPERTY: 'property',
-  VIEW: 'view',
-  TEMPLATE: 'template',
-  FEATURE_REQUEST: 'feature_request',
-  BUG_REPORT: 'bug_report',
-  FORUM_POST: 'forum_post',
-  SUPPORT_TICKET: 'support_ticket',
-} as const
 export const ChangeType = { CREATE: 'create', UPDATE: 'update', DELETE: 'delete' } as const
 export const ChangeStatus = { PENDING: 'pending', SYNCING: 'syncing', FAILED: 'failed' } as const
 
-/** The kinds that can be written without a network, by the plural names that requests and the sync know them by. */
-export const syncedKinds: Readonly<Record<string, DataType>> = {
-  tasks: 'task',
-  memos: 'memo',
-  countdowns: 'countdown',
-  goals: 'goal',
-  diaries: 'diary',
-  schedules: 'schedule',
-  accounts: 'account',
-  periods: 'period',
-}
-
-export type DataType = (typeof DataType)[keyof typeof DataType]
+/** A kind of records, as its file in kinds/ is called. */
+export type DataType = string
 export type ChangeType = (typeof ChangeType)[keyof typeof ChangeType]
 export type ChangeStatus = (typeof ChangeStatus)[keyof typeof ChangeStatus]
 

@@ -1,6 +1,10 @@
-/** Spreadsheets take a text that begins like a formula for one. */
+/**
+ * Spreadsheets take a text that begins like a formula for one, and digits for a number: 0123 loses its zero, a long one
+ * its end. Behind a tab they are a text, and the tab doesn't show.
+ */
 function cell(value: unknown) {
-  const text = typeof value === 'string' ? value.replace(/^[=+@\t\r-](?=.)/s, "'$&") : String(value ?? '')
+  const plain = typeof value === 'string' ? value.replace(/^[=+@\t\r-](?=.)/s, "'$&") : String(value ?? '')
+  const text = plain.replace(/^(0\d+|\d{12,})$/, '\t$&')
   return /[",\r\n]/.test(text) ? `"${text.replace(/"/g, '""')}"` : text
 }
 

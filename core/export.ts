@@ -1,10 +1,7 @@
-// A user's records as a file of his own.
-import { type Countdown, daysLeft } from './countdown'
+// A user's records as a file of his own. What it tells of each kind stands in exports/.
 import { toCsv } from './csv'
 import type { Day } from './date'
-import type { Memo } from './memo'
-import { type Task, taskStatusLabel } from './task'
-import { fieldsOf } from './value'
+import { declaredKinds, listNameOf } from './kinds'
 
 export const exportFormats = {
   json: { name: 'JSON', extension: 'json' },
@@ -13,48 +10,44 @@ export const exportFormats = {
 }
 export type ExportFormat = keyof typeof exportFormats
 
-/** The lists by their plural names. There may be more of them than the tables show. */
-export interface ExportedData {
-  tasks?: readonly Task[]
-  memos?: readonly Memo[]
-  countdowns?: readonly Countdown[]
-  goals?: readonly object[]
-  diaries?: readonly object[]
+/** All lists by their names, with the records as the app has them. */
+export type ExportedData = Readonly<Record<string, readonly object[]>>
+
+/** What a file in exports/ tells of a kind. */
+export interface Exported<Item extends object> {
+  /** A record's row in a spreadsheet, by the headings of its columns. */
+  row(record: Item, data: ExportedData): Record<string, unknown>
+  /** Its table stands before the others: it is what spreadsheets are for. */
+  isFirst?: true
+  /** The kind's place in a document, and what stands there of a record, line by line. Others are only counted. */
+  heading?: string
+  lines?(record: Item, today: Day): string[]
 }
+const files = import.meta.glob<Exported<object>>('./exports/*.ts', { eager: true, import: 'default' })
+
+/** Each kind with its records, in the order of the kinds. */
+const tablesOf = (data: ExportedData) =>
+  [...declaredKinds].flatMap(([kind, { label }]) => {
+    const told = files[`./exports/${kind}.ts`]
+    return told ? [{ label, told, records: data[listNameOf(kind)] ?? [] }] : []
+  })
 
 const exportAsJson = (data: ExportedData, now: Date) =>
   JSON.stringify({ exportTime: now.toISOString(), version: '1.0.0', ...data }, null, 2)
 
-function exportAsCsv({ tasks = [], memos = [], countdowns = [] }: ExportedData) {
-  const section = (title: string, header: string, rows: unknown[][]) =>
-    rows.length ? [[title], header.split(','), ...rows, []] : []
-  return toCsv([
-    ...section(
-      '=== 事项 ===',
-      'ID,标题,状态,优先级,截止日期,创建时间',
-      tasks.map(task => [task.id, task.title, task.status, task.priority, task.dueDate, task.createTime]),
-    ),
-    ...section(
-      '=== 备忘录 ===',
-      'ID,内容,颜色,创建时间',
-      memos.map(memo => [memo.id, memo.content, memo.color, memo.createTime]),
-    ),
-    ...section(
-      '=== 纪念日 ===',
-      'ID,标题,目标日期,类型,创建时间',
-      countdowns.map(each => [each.id, each.title, each.targetDate, each.type, fieldsOf(each).createTime]),
-    ),
-  ])
-}
-
-const escapeMarkdown = (text: string) => text.replace(/[*_[\]]/g, '\\$&')
+const exportAsCsv = (data: ExportedData) =>
+  toCsv(
+    tablesOf(data)
+      .filter(({ records }) => records.length)
+      .sort((a, b) => Number(b.told.isFirst ?? false) - Number(a.told.isFirst ?? false))
+      .flatMap(({ label, told, records }) => {
+        const rows = records.map(record => told.row(record, data))
+        return [[`=== ${label} ===`], Object.keys(rows[0]!), ...rows.map(Object.values), []]
+      }),
+  )
 
 function exportAsMarkdown(data: ExportedData, now: Date, today: Day) {
-  const { tasks = [], memos = [], countdowns = [], goals = [], diaries = [] } = data
-  const section = (title: string, entries: string[][]) =>
-    entries.length
-      ? [title, '', ...entries.flatMap(([first, ...rest], i) => [`${i + 1}. ${first}`, ...rest, '']), '']
-      : []
+  const tables = tablesOf(data)
   return [
     '# Tallora 数据导出',
     '',
@@ -64,33 +57,18 @@ function exportAsMarkdown(data: ExportedData, now: Date, today: Day) {
     '',
     '## 📊 数据统计',
     '',
-    `- 事项数量：${tasks.length}`,
-    `- 备忘录数量：${memos.length}`,
-    `- 纪念日数量：${countdowns.length}`,
-    `- 目标数量：${goals.length}`,
-    `- 日记数量：${diaries.length}`,
+    ...tables.map(({ label, records }) => `- ${label}数量：${records.length}`),
     '',
     '---',
     '',
-    ...section(
-      '## ✅ 事项列表',
-      tasks.map(({ title, status, dueDate }) => [
-        `**${escapeMarkdown(title)}** - ${taskStatusLabel(status)}`,
-        ...(dueDate ? [`   - 截止日期：${dueDate}`] : []),
-      ]),
-    ),
-    ...section(
-      '## 📝 备忘录',
-      memos.map(({ content }) => [escapeMarkdown(content)]),
-    ),
-    ...section(
-      '## 🎉 纪念日',
-      countdowns.map(countdown => [
-        `**${escapeMarkdown(countdown.title)}**`,
-        `   - 目标日期：${countdown.targetDate}`,
-        `   - 剩余天数：${daysLeft(countdown, today)} 天`,
-      ]),
-    ),
+    ...tables.flatMap(({ told: { heading, lines }, records }) => {
+      if (!heading || !lines || !records.length) return []
+      const entries = records.flatMap((record, i) => {
+        const [first, ...rest] = lines(record, today)
+        return [`${i + 1}. ${first}`, ...rest.map(line => `   ${line}`), '']
+      })
+      return [heading, '', ...entries, '']
+    }),
   ].join('\n')
 }
 

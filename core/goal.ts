@@ -144,6 +144,12 @@ export const checkInOn = ({ currentValue, checkinRecords }: Ticks, day: Day): Ti
     ? { currentValue, checkinRecords }
     : { currentValue: currentValue + 1, checkinRecords: [...checkinRecords, day].sort() }
 
+/** As long as its day lasts, one that was made by mistake can be taken back. */
+export const takeBackOn = ({ currentValue, checkinRecords }: Ticks, day: Day): Ticks =>
+  checkinRecords.includes(day)
+    ? { currentValue: Math.max(0, currentValue - 1), checkinRecords: checkinRecords.filter(each => each !== day) }
+    : { currentValue, checkinRecords }
+
 /** By the last check-in, not by one before it. */
 export const isJustReached = ({ currentValue, targetValue }: Pick<Goal, 'currentValue' | 'targetValue'>) =>
   currentValue >= targetValue && currentValue - 1 < targetValue

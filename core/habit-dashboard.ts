@@ -1,6 +1,6 @@
 // What all habits together say.
 import { addDays, type Day, daysBetween, mondayOf } from './date'
-import { type Habit, streakOn } from './habit'
+import { type Habit, type HabitCheckIn, keptDays, streakOn } from './habit'
 import { fieldsOf, groupBy, type Id, idOf, isRecord, listOf, textOf, toNumber } from './value'
 
 export interface HabitDashboardStats {
@@ -30,15 +30,11 @@ export const habitMoods = [
 ]
 export const habitMood = (mood: number) => habitMoods[Math.round(mood) - 1] ?? { face: '😐', text: '一般' }
 
-/** A habit with all days that have a check-in. */
-type Kept = Pick<Habit, 'id' | 'title' | 'status' | 'frequency'> & {
-  startDate: Day | null
-  endDate: Day | null
-  days: readonly Day[]
-}
+/** What counts of a habit. */
+type Counted = Pick<Habit, 'id' | 'title' | 'status' | 'frequency'> & { startDate: Day | null; endDate: Day | null }
 
 /** How many check-ins the week has asked for until today: one a day, or one to three a week. */
-function dueThisWeek({ frequency, startDate, endDate }: Kept, today: Day) {
+function dueThisWeek({ frequency, startDate, endDate }: Counted, today: Day) {
   const monday = mondayOf(today)
   const first = startDate && startDate > monday ? startDate : monday
   const last = endDate && endDate < today ? endDate : today
@@ -56,7 +52,12 @@ function summaryOf(moods: readonly number[]) {
   }
 }
 
-export function habitDashboard(habits: readonly Kept[], moods: readonly number[], today: Day): HabitDashboardStats {
+export function habitDashboard(
+  all: readonly Counted[],
+  checkIns: readonly (Pick<HabitCheckIn, 'habitId' | 'day'> & { mood?: number | null })[],
+  today: Day,
+): HabitDashboardStats {
+  const habits = all.map(habit => ({ ...habit, days: keptDays(habit.id, checkIns) }))
   const monday = mondayOf(today)
   const since = (first: Day, days = habits.flatMap(habit => habit.days)) => days.filter(day => day >= first).length
   const active = habits.filter(({ status }) => status === 'active')
@@ -79,7 +80,7 @@ export function habitDashboard(habits: readonly Kept[], moods: readonly number[]
     totalCompletions: since(''),
     dailyCompletions: Array.from({ length: 7 }, (_, i) => since(addDays(monday, i)) - since(addDays(monday, i + 1))),
     topStreakHabit: longest?.streakDays ? longest : null,
-    moodSummary: summaryOf(moods),
+    moodSummary: summaryOf(checkIns.flatMap(({ mood }) => mood || [])),
   }
 }
 

@@ -63,12 +63,13 @@ test.each([
 test('all habits together: this week from Monday on, and what of it was due', () => {
   const kept = (signs: string, more = {}) => ({
     ...{ id: signs, title: signs, status: 'active', frequency: 1, startDate: null, endDate: null },
-    days: daysOf(signs),
     ...more,
   })
   const twiceAWeek = kept('.xxx', { frequency: 5 })
   const habits = [kept('xx.x'), twiceAWeek, kept('x', { startDate: today }), kept('xxxxx', { status: 'paused' })]
-  expect(habitDashboard(habits, [5, 6, 6], today)).toEqual({
+  const moods = [5, 6, 6]
+  const checkIns = habits.flatMap(({ id }) => daysOf(id).map(day => ({ habitId: id, day, mood: moods.pop() ?? 0 })))
+  expect(habitDashboard(habits, checkIns, today)).toEqual({
     totalHabits: 4,
     activeHabits: 3,
     todayCompletions: 3,

@@ -11,6 +11,7 @@ import {
   type Names,
   parseJson,
   percentOf,
+  sameId,
   textOf,
   toNumber,
 } from './value'
@@ -152,6 +153,33 @@ export function buildHabitPayload(habit: Draft<Habit>) {
     sortOrder,
   }
 }
+
+/** A day on which a habit was kept. A habit and a day have one. */
+export interface HabitCheckIn {
+  id: Id
+  habitId: Id
+  day: Day
+  remark: string
+  /** One of `habitMoods`; 0 where none was told. */
+  mood: number
+}
+export function normalizeCheckIn(value?: unknown): HabitCheckIn {
+  const record = fieldsOf(value)
+  return cleaned(record, {
+    id: idOf(record.id),
+    habitId: idOf(record.habitId),
+    day: toDateString(record.day),
+    remark: textOf(record.remark),
+    mood: toNumber(record.mood),
+  })
+}
+
+/** The days on which a habit was kept, the first one first. */
+export const keptDays = (habitId: Id, checkIns: readonly Pick<HabitCheckIn, 'habitId' | 'day'>[]) =>
+  checkIns
+    .filter(checkIn => sameId(checkIn.habitId, habitId))
+    .map(({ day }) => day)
+    .sort()
 
 /** What a trigger is set to: `time`, `taskId` or `goalId`. */
 export const triggerSetting = (config: string, name: string) => textOf(fieldsOf(parseJson(config))[name])

@@ -28,6 +28,8 @@ export function limitTexts<const Limits extends Record<string, Limit>>(kind: str
 /** The texts of a kind; none, as long as nobody has loaded its file. */
 export const textLimitsOf = (kind: string): Readonly<Record<string, Limit>> => kinds.get(kind) ?? {}
 
+export const hasTexts = (kind: string) => Object.keys(textLimitsOf(kind)).length > 0
+
 /** What the user is told about a text that is too long; nothing when all fit. */
 export function tooLong(kind: string, data: Fields): string | undefined {
   const limits = Object.entries(textLimitsOf(kind))

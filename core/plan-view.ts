@@ -4,7 +4,7 @@ import { asPlanning, type FiveYearPlan, fiveYearPlanOf, fiveYearsOf, isInFiveYea
 import { dayTitle, monthOf, monthTitle } from './month'
 import { type Plan, planKindOf, planKinds } from './plan'
 import { type PlanKind, type PlanPeriod, periodOf, weekNumberOf, yearOf } from './plan-period'
-import { compareTexts, fieldsOf, listOf } from './value'
+import { compareTexts, fieldsOf, listOf, percentOf } from './value'
 
 /** The other kinds in whose views a plan shows too, by the plan's id. */
 export type PlanSyncMap = Readonly<Record<string, readonly PlanKind[]>>
@@ -72,6 +72,12 @@ export const shownPlans = (plans: readonly Plan[], view: PlanView) =>
       !(view.hidesCompleted && plan.completed) &&
       (view.showsUnfinished || !plan.isOverdue),
   )
+
+/** How far they are; `percent` is whole. */
+export function planFigures(plans: readonly Plan[]) {
+  const completed = plans.filter(plan => plan.completed).length
+  return { all: plans.length, completed, open: plans.length - completed, percent: percentOf(completed, plans.length) }
+}
 
 /** Pinned ones first, then what is still to be done. */
 export function groupPlans(plans: readonly Plan[], view: PlanView, pins: ReadonlySet<Plan['id']>): PlanGroup[] {

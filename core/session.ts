@@ -1,3 +1,4 @@
+import type { DateTime } from './date'
 import { type Id, isRecord } from './value'
 
 /** What every successful sign-in and every refresh answers. */
@@ -37,6 +38,8 @@ export interface User {
   password: string
   /** On how many devices, or in how many browsers, the user is signed in. */
   sessionCount: number
+  /** When the account was opened. With the id it tells it from the accounts of other servers. */
+  createTime: DateTime
 }
 
 /** Mainland mobile numbers: 11 digits, the second of them 3 to 9. */

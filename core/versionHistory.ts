@@ -1,23 +1,15 @@
 // Earlier versions of records, as they were before an edit.
-import { syncedKinds } from './change'
 import { type Day, dayInWords, toDate, toDateString, toTimeString, weekdayOf } from './date'
-import { textLimitsOf } from './limits'
+import { declaredKinds, syncedKinds } from './kinds'
+import { hasTexts, textLimitsOf } from './limits'
 import { type Fields, type Id, lookUp, parseList, sameId, textOf } from './value'
 
 /** Versions are kept for so many days, and so many of a record. */
 const limits = { days: 30, most: 100 }
 
-const typeNames: Readonly<Record<string, string>> = {
-  tasks: '待办事项',
-  memos: '备忘录',
-  countdowns: '纪念日',
-  goals: '目标',
-  diaries: '日记',
-  schedules: '课程表',
-  accounts: '记账',
-  periods: '生理期',
-}
-export const VERSIONED_DATA_TYPES = Object.keys(typeNames)
+/** The lists whose records hold texts: a kind in use says what in it is a text. */
+export const versionedTypes = () => Object.keys(syncedKinds).filter(type => hasTexts(syncedKinds[type]!))
+
 const reasonNames: Readonly<Record<string, string>> = {
   manual: '手动创建',
   before_sync: '同步前',
@@ -26,12 +18,15 @@ const reasonNames: Readonly<Record<string, string>> = {
   auto: '自动创建',
   conflict: '冲突解决',
 }
-export const versionTypeName = (type: string) => lookUp(typeNames, type) ?? type
+export function versionTypeName(type: string) {
+  const { label = type, title = label } = declaredKinds.get(lookUp(syncedKinds, type) ?? '') ?? {}
+  return title
+}
 export const versionReasonName = (reason: string) => lookUp(reasonNames, reason) ?? reason
 
 export interface VersionRecord {
   id: string
-  /** One of `VERSIONED_DATA_TYPES`. */
+  /** What the list of its kind is called. */
   dataType: string
   dataId: Id
   /** Counts the versions of its record. */

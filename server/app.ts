@@ -12,6 +12,7 @@ import { kinds } from './kinds'
 import { sessionOf } from './member/sessions'
 import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
+import { beginCounts } from './room'
 import type { Routes } from './routes'
 import { type Settings, usual } from './settings'
 
@@ -40,6 +41,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   const isMemory = settings.dataDir === ':memory:'
   const dataDir = isMemory ? mkdtempSync(join(tmpdir(), 'tallora-')) : resolve(settings.dataDir)
   kinds.forEach(kind => kind.prepare(db))
+  beginCounts(db, clock())
   const tidy = () => kinds.forEach(kind => kind.tidy(db, clock()))
   tidy()
   const tidying = setInterval(tidy, day).unref()
@@ -87,7 +89,11 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
 
     serveUploads(api, dataDir)
     api.setNotFoundHandler((_request, reply) => reply.code(404).send(refusal('文件不存在', 404)))
-    api.all('/*', async () => refusal('没有这个功能', 404))
+    // a change of a kind that nobody declared here
+    const isChange = /\/(create|update|delete)\b/
+    api.all('/*', async ({ url }) =>
+      refusal(isChange.test(url) ? '服务器不认识这类数据，没有保存' : '没有这个功能', 404),
+    )
   }
 }
 

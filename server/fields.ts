@@ -13,6 +13,12 @@ type Column = 'TEXT' | 'INTEGER' | 'REAL' | 'FLAG' | 'JSON'
 interface Parent {
   readonly kind: string
   get(owner: Owner, id: number): unknown
+  known(owner: Owner, id: number): unknown
+}
+
+interface Tie {
+  kind: string
+  copies?: Record<string, string> | undefined
 }
 
 export class Field<T> {
@@ -23,6 +29,10 @@ export class Field<T> {
   readonly isByHand: boolean = false
   /** The kind of record that this field's record is a part of. */
   readonly parent?: Parent
+  /** The kind of record that it names, and what is copied from there. */
+  readonly tie?: Tie
+  /** A JSON text in which the app names records: `{"goalId":5}`. */
+  readonly namesRecords: boolean = false
 
   constructor(
     readonly column: Column,
@@ -63,6 +73,16 @@ export class Field<T> {
   }
   partOf(parent: Parent): this {
     return this.but({ parent })
+  }
+  /**
+   * The record lives on without the one that this names: while that is deleted, the tie rests, and it is back when that
+   * is restored. `copies` are texts beside it that repeat fields of the other, `{ taskTitle: 'title' }`, and follow them.
+   */
+  tiedTo(kind: string, copies?: Tie['copies']): this {
+    return this.but({ tie: { kind, copies } })
+  }
+  get withIds(): this {
+    return this.but({ namesRecords: true })
   }
 }
 

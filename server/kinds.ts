@@ -10,7 +10,7 @@ interface Stored {
   id: number
   createTime: DateTime
   updateTime: DateTime
-  /** Of the kinds that go to the trash: rises with each write. */
+  /** Of the kinds that devices write offline: rises with each write. */
   version?: number
   /** The id under which the device that made the record shows it until it hears of the server's. */
   tempId?: string
@@ -21,7 +21,7 @@ export type Match<S> = { [K in keyof Row<S>]?: Row<S>[K] | Row<S>[K][] }
 type Name<S> = keyof S & string
 
 export interface Options<S> {
-  /** How lists are sorted: the newest first, if nothing is said. */
+  /** How lists are sorted: the newest first, if nothing is said. Devices have to know theirs: see core/kinds. */
   order?: Sql
   /** The fields by whose value a list can be asked for. */
   filters?: Name<S>[]
@@ -32,10 +32,16 @@ export interface Options<S> {
   /** Fields in which no two records of one owner are alike. */
   unique?: Name<S>[]
   /**
-   * Deleted records go to the trash, under this number of `TRASH_DATA_TYPES` (core/trash.ts). What devices write without
-   * a network needs one: only these kinds know of each field which write is the newer.
+   * Devices keep these records and write them without a network: of each field it is known which write is the newer, lists
+   * tell what has changed, and what is deleted goes to the trash. Such a kind declares itself in core/kinds, too.
    */
-  trash?: number
+  offline?: true
+  /** Fields of which no two records have the same together: to make such a record again answers the one that is there. */
+  one?: Name<S>[]
+  /** Makes what a new user finds. It is called each time before records are looked for: see `makeOnce`. */
+  makeFirst?(owner: Owner): void
+  /** What lists and details tell of a record beside its own fields: it follows from other records. */
+  tells?(owner: Owner, row: Row<S>): object
   /** What the trash calls a record. */
   title?(row: Row<S>): string
   /**
@@ -71,6 +77,8 @@ export interface AnyRecords {
   readonly kind: string
   readonly fields: Shape
   readonly sent: Field<object>
+  madeAs(owner: Owner, tempId: string): number | undefined
+  same(owner: Owner, record: Fields): number | undefined
   prepare(db: Db): void
   tidy(db: Db, at: number): void
   find(owner: Owner, where?: Sql, how?: { order?: Sql; limit?: number }): Stored[]
@@ -78,7 +86,9 @@ export interface AnyRecords {
   get(owner: Owner, id: number): Stored
   update(owner: Owner, id: number, values: object): Stored
   remove(owner: Owner, id: number): true
+  drop(owner: Owner, id: number): void
   takeParts(owner: Owner, parent: string, id: number): Removed[]
+  follow(owner: Owner, tied: string, before: Fields, now: Fields): void
   insert(owner: Owner, row: Fields): number
   clear(owner: Owner): void
   figures(owner: Owner): Partial<UserStats>

@@ -5,6 +5,14 @@ const piece = 64 * 1024
 
 type Turn = (read: () => string) => Promise<string>
 
+/** Such an answer with what stands beside `data` in it. */
+export class Listing {
+  constructor(
+    readonly about: object,
+    readonly rows: Iterator<unknown>,
+  ) {}
+}
+
 const isIterator = (data: unknown): data is Iterator<unknown> =>
   typeof data === 'object' && data !== null && 'next' in data && Symbol.iterator in data
 
@@ -13,20 +21,22 @@ const isIterator = (data: unknown): data is Iterator<unknown> =>
  * in a turn of its own. When he leaves, the rest stays unread. Any other answer is given back as it is.
  */
 export function begin(data: unknown) {
-  if (!isIterator(data)) return data
+  const { about, rows } = data instanceof Listing ? data : { about: {}, rows: data }
+  if (!isIterator(rows)) return data
   let comma = ''
   let isOver = false
   const read = () => {
     let text = ''
     while (!isOver && text.length < piece) {
-      const { done = false, value } = data.next()
+      const { done = false, value } = rows.next()
       isOver = done
       if (!done) text += comma + JSON.stringify(value)
       comma = ','
     }
     return text
   }
-  const first = `{"code":0,"msg":"","data":[${read()}`
+  const head = JSON.stringify({ code: 0, msg: '', ...about }).slice(0, -1)
+  const first = `${head},"data":[${read()}`
   async function* all(inTurn: Turn) {
     yield first
     while (!isOver) yield await inTurn(read)

@@ -86,5 +86,5 @@ test('writes that come together are each signed, done and answered by themselves
   const reply = await call<unknown[]>('POST /tallora/sync/together', writes, { authorization })
   const [made, again, refused, stranger, nested] = reply.data
   expect([made, again]).toEqual([again, expect.objectContaining({ code: 0 })])
-  expect([refused, stranger, nested]).toMatchObject([{ msg: '请填写标题' }, { code: 401 }, null])
+  expect([refused, stranger, nested]).toMatchObject([{ msg: '请填写标题' }, { code: 401 }, { code: 400 }])
 })

@@ -22,7 +22,7 @@ const fields = {
 const toys = records('toy', fields, {
   filters: ['state', 'isPinned'],
   search: { title: ['title'] },
-  trash: 4,
+  offline: true,
 })
 const wheels = records('toyWheel', { toyId: id.partOf(toys), size: whole })
 
@@ -102,7 +102,7 @@ test("another's records are as good as missing", async () => {
   expect(await bob('PUT /toy/update', { id: 1, title: 'x' })).toEqual(missing)
   expect(await bob('PUT /toy/update', { id: 'temp_1', title: 'x' })).toEqual(missing)
   expect(await bob('DELETE /toy/delete?id=1')).toEqual(missing)
-  expect(await bob('POST /wheel/create', { toyId: 1 })).toEqual({ ...missing, code: 400 })
+  expect(await bob('POST /wheel/create', { toyId: 1 })).toEqual(missing)
   expect((await bob('GET /toy/list')).data).toEqual([])
 })
 
@@ -153,7 +153,7 @@ test('what is deleted waits in the trash with its parts, and comes back whole', 
   expect([toys.count(user), wheels.count(user)]).toEqual([1, 1])
 
   const entry = trash.first(user)
-  expect(entry).toMatchObject({ dataType: 4, dataTitle: '车' })
+  expect(entry).toMatchObject({ dataType: 'toy', dataTitle: '车' })
   restore(user, entry!.id)
   expect(toys.get(user, toy)).toEqual(kept)
   expect(wheels.find(user, { toyId: toy })).toHaveLength(2)

@@ -1,17 +1,29 @@
 // Kinds of records: what is declared here gives each kind its table, its reads and writes, and its usual routes.
-import { verdict } from '#core/change'
+import { isTempId, verdict } from '#core/change'
 import type { DateTime } from '#core/date'
-import { type Fields, isRecord } from '#core/value'
+import { trashCodeOf } from '#core/kinds'
+import { type Fields, fieldsOf, type Id, idOf, isRecord } from '#core/value'
 import { sql } from './database'
-import { anything, dateTime, Field, id, readAll, type Shape, text, type Values, whole } from './fields'
+import { anything, dateTime, Field, id, readAll, type Shape, text, type Values } from './fields'
 import { kinds, type Options, type Removed, type Row } from './kinds'
+import { Listing } from './long'
 import { isNewer, isUnread, setWritten, sign, versionAt, type Written, writtenOf } from './newer'
 import type { Owner } from './owner'
 import { refuse } from './refusal'
+import { changesSince } from './room'
 import { type Routes, routes } from './routes'
-import { nameOf, Rows, tempId } from './rows'
+import { join, nameOf, Rows, tempId } from './rows'
 
 const missing = '记录不存在或已删除'
+
+/** What the app sends of a record: only what it may write, and only what it sent. */
+type Sent<S> = Partial<Values<S>> & {
+  id?: number
+  createTime?: DateTime | null
+  tempId?: string
+  /** The other records that it names by the ids that the device had given them. */
+  named?: Record<string, string>
+}
 
 export class Records<S extends Shape> extends Rows<S> {
   /** Of kinds that each owner has one record of: that one, made when it is first asked for. */
@@ -25,7 +37,7 @@ export class Records<S extends Shape> extends Rows<S> {
   }
 
   /** The new record's id. */
-  create(owner: Owner, values: Partial<Values<S>> & { createTime?: DateTime | null; tempId?: string }): number {
+  create(owner: Owner, values: Sent<S>): number {
     const { createTime, tempId } = values
     const row: Fields = {
       // written without a network, and sent later
@@ -37,6 +49,7 @@ export class Records<S extends Shape> extends Rows<S> {
     for (const [name, field] of Object.entries(this.fields))
       row[name] = values[name] ?? field.read(values[name], owner.zone)
     this.checkParents(owner, row)
+    Object.assign(row, this.copied(owner, row))
     return this.insert(owner, { ...row, ...this.options.derive?.(owner, row as Row<S>, undefined) })
   }
 
@@ -54,9 +67,10 @@ export class Records<S extends Shape> extends Rows<S> {
    * What a device writes into a record: of two writes to a field the newer one counts, whichever comes first, and a text
    * brings a deleted record back. Answers whether the record is there.
    */
-  write(owner: Owner, id: number, values: Partial<Values<S>>) {
+  write(owner: Owner, id: number, sent: Sent<S>) {
+    const values = this.settled(owner, sent)
     if (!this.first(owner, sql`id = ${id}`) && !this.bringBack(owner, id, values)) return false
-    const written = this.options.trash ? writtenOf(owner, this.table, id) : {}
+    const written = this.options.offline ? writtenOf(owner, this.table, id) : {}
     const newer = Object.entries(values).filter(([name]) => isNewer(owner, written[name]))
     return !!this.update(owner, id, Object.fromEntries(newer) as Partial<Values<S>>)
   }
@@ -64,7 +78,7 @@ export class Records<S extends Shape> extends Rows<S> {
   private bringBack(owner: Owner, id: number, values: Partial<Values<S>>) {
     const texts = Object.keys(values).filter(name => this.fields[name]?.isByHand)
     if (!texts.length) refuse(missing, verdict.gone)
-    const isIt = sql`dataType = ${this.options.trash ?? 0} AND json_extract(rows, '$[0].row.id') = ${id}`
+    const isIt = sql`dataType = ${trashCodeOf(this.kind)} AND json_extract(rows, '$[0].row.id') = ${id}`
     const entry = trash.first(owner, isIt) ?? refuse(missing, verdict.homeless)
     const { written = {} } = (entry.rows as { row: { written?: Written } }[])[0]!.row
     const isBack = texts.some(name => isNewer(owner, written[name]))
@@ -79,7 +93,7 @@ export class Records<S extends Shape> extends Rows<S> {
   /** A device's deletion gives way to a text that it doesn't know of. */
   discard(owner: Owner, id: number) {
     this.known(owner, id)
-    const written = Object.entries(this.options.trash ? writtenOf(owner, this.table, id) : {})
+    const written = Object.entries(this.options.offline ? writtenOf(owner, this.table, id) : {})
     if (written.some(([name, last]) => this.fields[name]?.isByHand && isUnread(owner, name, last)))
       refuse('另一台设备刚改过它，已为你保留', verdict.unread)
     return this.remove(owner, id)
@@ -92,14 +106,38 @@ export class Records<S extends Shape> extends Rows<S> {
       Object.entries(values).filter(([name, value]) => name in this.fields && value !== undefined),
     )
     this.checkParents(owner, given)
-    const now: Row<S> = { ...before, ...given, updateTime: owner.now }
+    const now: Row<S> = { ...before, ...given, ...this.copied(owner, given), updateTime: owner.now }
     Object.assign(now, this.options.derive?.(owner, now, before))
-    if (this.options.trash) {
+    if (this.options.offline) {
       now.version = versionAt(owner, before.version)
       sign(owner, this.table, id, Object.keys(given), now.version)
     }
     owner.db.run(sql`UPDATE ${this.table} SET (${this.names}) = (${this.encode(now)}) WHERE id = ${id}`)
+    for (const kind of kinds.values()) kind.follow(owner, this.kind, before, now)
     return now
+  }
+
+  /** What records here repeat of the ones that they name: `{ name: 'taskId', kind: 'task', copy: 'taskTitle', from: 'title' }`. */
+  private readonly copies = Object.entries(this.fields).flatMap(([name, { tie }]) =>
+    Object.entries(tie?.copies ?? {}).map(([copy, from]) => ({ name, kind: tie!.kind, copy, from })),
+  )
+
+  private copied(owner: Owner, row: Fields): Fields {
+    const copied = this.copies.flatMap(({ name, kind, copy, from }) => {
+      const named = row[name] ? kinds.get(kind)?.find(owner, sql`id = ${row[name]}`) : []
+      return (named ?? []).map(record => [copy, fieldsOf(record)[from]])
+    })
+    return Object.fromEntries(copied)
+  }
+
+  /** A record that others here may name has changed: what they repeat of it follows. */
+  follow(owner: Owner, kind: string, before: Fields, now: Fields) {
+    for (const { name, copy, from } of this.copies.filter(copy => copy.kind === kind))
+      if (before[from] !== now[from])
+        owner.db.run(
+          sql`UPDATE ${this.table} SET ${nameOf(copy)} = ${now[from]}
+            WHERE owner = ${owner.id} AND ${nameOf(name)} = ${now.id}`,
+        )
   }
 
   /** A part can only join a record of the same owner. */
@@ -108,13 +146,13 @@ export class Records<S extends Shape> extends Rows<S> {
       if (value !== null) this.fields[name]?.parent?.get(owner, Number(value))
   }
 
-  /** Deletes a record with its parts; where the kind says so, they wait in the trash. */
+  /** Deletes a record with its parts; what devices write offline waits in the trash. */
   remove(owner: Owner, id: number): true {
     const row = this.get(owner, id)
     const rows = this.takeOut(owner, row)
-    const { trash: dataType, title, encrypted } = this.options
+    const { offline, title, encrypted } = this.options
     const dataTitle = encrypted ?? title?.(row) ?? String(row.title ?? '')
-    if (dataType) trash.create(owner, { dataType, dataTitle: dataTitle.slice(0, 100), rows })
+    if (offline) trash.create(owner, { dataType: trashCodeOf(this.kind), dataTitle: dataTitle.slice(0, 100), rows })
     return true
   }
 
@@ -125,7 +163,7 @@ export class Records<S extends Shape> extends Rows<S> {
 
   private takeOut(owner: Owner, row: Row<S>): Removed[] {
     const parts = [...kinds.values()].flatMap(kind => kind.takeParts(owner, this.kind, row.id))
-    const written = this.options.trash && writtenOf(owner, this.table, row.id)
+    const written = this.options.offline && writtenOf(owner, this.table, row.id)
     owner.db.run(sql`DELETE FROM ${this.table} WHERE id = ${row.id}`)
     const kept = this.options.encrypted ? { id: row.id, sealed: owner.db.vault.seal(row) } : row
     return [{ kind: this.kind, row: { ...kept, ...(written && { written }) } }, ...parts]
@@ -143,45 +181,110 @@ export class Records<S extends Shape> extends Rows<S> {
     owner.db.run(sql`DELETE FROM ${this.table} WHERE owner = ${owner.id}`)
   }
 
-  /** What the app sends to create or change a record: only what was sent, and of that only what it may write. */
-  readonly sent = new Field<Partial<Values<S>> & { id?: number; createTime?: DateTime | null; tempId?: string }>(
+  readonly sent = new Field<Sent<S>>(
     'JSON',
     (value, zone) => {
       if (!isRecord(value)) return undefined
       const shape = { ...this.fields, id, createTime: dateTime, tempId }
       const sent = Object.entries(shape).filter(([name, field]) => !field.isLocked && value[name] !== undefined)
-      return readAll(Object.fromEntries(sent), value, zone) as Partial<Values<S>>
+      const named = Object.entries(value).filter(([name, id]) => this.kindNamedBy(name) && isTempId(id))
+      const read = readAll(Object.fromEntries(sent), value, zone) as Partial<Values<S>>
+      return named.length ? { ...read, named: Object.fromEntries(named) as Record<string, string> } : read
     },
     {},
   )
 
+  private kindNamedBy(field: string) {
+    const { parent, tie, column } = this.fields[field] ?? {}
+    // in a text a device says how it calls a record that is still to be made
+    return column === 'INTEGER' ? kinds.get(parent?.kind ?? tie?.kind ?? '') : undefined
+  }
+
+  /** What was sent, with the ids that the records named in it have here. */
+  private settled(owner: Owner, { named = {}, ...sent }: Sent<S>): Sent<S> {
+    const ids = Object.entries(named).map(([name, tempId]) => [name, this.kindNamedBy(name)?.madeAs(owner, tempId)])
+    return { ...sent, ...Object.fromEntries(ids) }
+  }
+
+  /** The id of the record that a device had made under this one. */
+  madeAs(owner: Owner, tempId: string): number | undefined {
+    this.options.makeFirst?.(owner)
+    return this.options.offline && this.first(owner, sql`tempId = ${tempId}`)?.id
+  }
+
+  /** What a device makes. However often it comes, or from several devices where the kind has but one: it is there once. */
+  make(owner: Owner, sent: Sent<S>) {
+    const record: Fields = this.settled(owner, sent)
+    for (const [name, { parent }] of Object.entries(this.fields)) parent?.known(owner, Number(record[name]))
+    return this.same(owner, record) ?? this.create(owner, record as Sent<S>)
+  }
+
+  /** The record that is there already, when it is made again. */
+  same(owner: Owner, record: Fields) {
+    const { one } = this.options
+    const made = record.tempId ? this.madeAs(owner, String(record.tempId)) : undefined
+    if (made || !one) return made
+    const alike = one.map(name => sql`${nameOf(name)} IS ${record[name]}`)
+    return this.first(owner, join(alike, ' AND '))?.id
+  }
+
   /** The calls by which the app writes records. */
   get writes(): Routes {
     return routes('', {
-      'POST /create': { body: this.sent, run: ({ user, body }) => this.create(user, body) },
+      'POST /create': { body: this.sent, run: ({ user, body }) => this.make(user, body) },
       'PUT /update': { body: this.sent, run: ({ user, body }) => this.write(user, body.id ?? 0, body) },
       'DELETE /delete': { query: { id }, run: ({ user, query }) => this.discard(user, query.id) },
     })
   }
 
+  private tell(owner: Owner, row: Row<S>) {
+    return { ...row, ...this.options.tells?.(owner, row) }
+  }
+  private *tellAll(owner: Owner, rows: Iterable<Row<S>>) {
+    if (this.options.tells) for (const row of rows) yield this.tell(owner, row)
+    else yield* rows
+  }
+
+  /**
+   * A list as it was asked for. Of what devices keep, the whole list also says up to which count of changes it holds. One
+   * that tells which count it has gets only what is new since then and the ids of what is gone, if the server knows.
+   */
+  list(owner: Owner, asked: Fields) {
+    this.options.makeFirst?.(owner)
+    if (asked.pageNo) {
+      const { list, total } = this.page(owner, asked)
+      return { list: [...this.tellAll(owner, list)], total }
+    }
+    if (!this.options.offline || !this.isWhole(asked))
+      return this.tellAll(owner, this.each(owner, this.matching(asked)))
+    const since = Number(asked.since)
+    const { version, changes } = changesSince(owner, this.kind, since)
+    if (!changes) return new Listing({ version }, this.tellAll(owner, this.each(owner)))
+    const ids = (isGone: number) => changes.filter(each => each.isGone === isGone).map(({ record }) => record)
+    const news = this.each(owner, sql`id IN ${ids(0)}`)
+    return new Listing({ version, since, gone: ids(1) }, this.tellAll(owner, news))
+  }
+
   /** The calls that most kinds answer. */
   get crud(): Routes {
-    const reads = [this.kind]
+    // what a kind tells of others changes without it
+    const reads = this.options.tells ? {} : { reads: [this.kind] }
     const detail = {
-      reads,
+      ...reads,
       query: { id },
-      run: ({ user, query }: { user: Owner; query: { id: number } }) => this.known(user, query.id),
+      run: ({ user, query }: { user: Owner; query: { id: number } }) => this.tell(user, this.known(user, query.id)),
     }
+    const asked = { ...reads, query: this.asked }
     return routes('', this.writes, {
-      'GET /list': { reads, query: this.asked, run: ({ user, query }) => this.list(user, query) },
-      'GET /page': { reads, query: this.asked, run: ({ user, query }) => this.page(user, query) },
+      'GET /list': { ...asked, run: ({ user, query }) => this.list(user, query) },
+      'GET /page': { ...asked, run: ({ user, query }) => this.list(user, { ...query, pageNo: query.pageNo || 1 }) },
       'GET /detail': detail,
       'GET /get': detail,
     })
   }
 }
 
-/** Declares a kind of record. Those that devices keep a copy of are called as in `DataType` (core/change.ts). */
+/** Declares a kind of record. */
 export function records<const S extends Shape>(kind: string, fields: S, options: Options<S> = {}) {
   // a module that is edited while the server runs declares its kinds again
   if (kinds.has(kind) && !import.meta.hot) throw new Error(`Two kinds of records are called "${kind}"`)
@@ -191,9 +294,11 @@ export function records<const S extends Shape>(kind: string, fields: S, options:
 }
 
 export const trashDays = 30
+/** A number, or the name of a newer kind. */
+const kindCode = new Field<Id>('INTEGER', value => idOf(value) || undefined, 0)
 export const trash = records(
   'trash',
-  { dataType: whole, dataTitle: text(100), rows: anything(Infinity) },
+  { dataType: kindCode, dataTitle: text(100), rows: anything(Infinity) },
   { filters: ['dataType'], days: trashDays },
 )
 

@@ -1,4 +1,5 @@
-// How much each user keeps of each kind, and how often that has changed. The database counts by itself, whoever writes.
+// How much each user keeps of each kind, how often that has changed, and which records were the last to change. The
+// database counts by itself, whoever writes.
 import { type Db, Sql, sql } from './database'
 import type { Owner } from './owner'
 import { refuse } from './refusal'
@@ -6,21 +7,42 @@ import { refuse } from './refusal'
 /** What a record takes beside its values: its indexes, its marks for the sync. */
 const overhead = 500
 
+/** The row that nobody's records have: its version is the count with which this run of the server began. */
+const start = new Sql(`(SELECT version FROM room WHERE owner = 0 AND kind = '')`)
+
 export function prepareRoom(db: Db) {
   db.define(sql`CREATE TABLE IF NOT EXISTS room (
     owner INTEGER, kind TEXT, bytes INTEGER NOT NULL, version INTEGER NOT NULL, PRIMARY KEY (owner, kind)
   ) WITHOUT ROWID`)
+  db.define(sql`CREATE TABLE IF NOT EXISTS change (
+    owner INTEGER, kind TEXT, record INTEGER, version INTEGER NOT NULL, isGone INTEGER NOT NULL,
+    PRIMARY KEY (owner, kind, record)
+  ) WITHOUT ROWID`)
+  db.define(sql`CREATE INDEX IF NOT EXISTS changes ON change (owner, kind, version)`)
+  db.run(sql`INSERT OR IGNORE INTO room VALUES (0, '', 0, 0)`)
 }
 
-/** What counts the records of a table: triggers by name. */
-export function counting(kind: string, columns: string[]) {
+/**
+ * Counts go on from the clock's milliseconds at each start. So none is given twice, though the database was put back from
+ * a copy: what a device heard after the copy was made lies before the start.
+ */
+export const beginCounts = (db: Db, at: number) =>
+  db.run(sql`UPDATE room SET version = (SELECT max(${at}, max(version) + 1) FROM room) WHERE owner = 0 AND kind = ''`)
+
+/** What counts the records of a table, and notes which of them changed where devices ask for that: triggers by name. */
+export function counting(kind: string, columns: string[], isNoted: boolean) {
   const size = (row: string) => `${overhead} + octet_length(concat(${columns.map(name => `${row}."${name}"`).join()}))`
-  const trigger = (event: string, row: string, bytes: string) => [
-    `${kind} ${event}`,
-    `CREATE TRIGGER "${kind} ${event}" AFTER ${event} ON "${kind}" WHEN ${row}.owner <> 0 BEGIN
-      INSERT INTO room VALUES (${row}.owner, '${kind}', ${bytes}, 1)
-      ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes, version = version + 1; END`,
-  ]
+  const trigger = (event: string, row: string, bytes: string) => {
+    const note = `INSERT OR REPLACE INTO change SELECT owner, kind, ${row}.id, version, ${Number(event === 'DELETE')}
+      FROM room WHERE owner = ${row}.owner AND kind = '${kind}';`
+    return [
+      `${kind} ${event}`,
+      `CREATE TRIGGER "${kind} ${event}" AFTER ${event} ON "${kind}" WHEN ${row}.owner <> 0 BEGIN
+      INSERT INTO room VALUES (${row}.owner, '${kind}', ${bytes}, ${start.text} + 1)
+      ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes, version = max(version + 1, excluded.version);
+      ${isNoted ? note : ''} END`,
+    ]
+  }
   const triggers = [
     trigger('INSERT', 'NEW', size('NEW')),
     trigger('UPDATE', 'NEW', `${size('NEW')} - (${size('OLD')})`),
@@ -55,5 +77,29 @@ export const versionOf = ({ db, id }: Owner, kinds: readonly string[]) =>
     sql`SELECT total(version) AS version FROM room WHERE owner = ${id} AND kind IN ${[...kinds]}`,
   )!.version
 
+/** More changes than that aren't told apart: the whole list is sent. */
+const mostChanges = 500
+
+/** Up to which count a kind stands, and what has changed since a device last heard of it, if the server can tell. */
+export function changesSince({ db, id }: Owner, kind: string, since: number) {
+  const { first, version } = db.get<{ first: number; version: number }>(
+    sql`SELECT ${start} AS first, max(version) AS version FROM room
+      WHERE owner = ${id} AND kind = ${kind} OR owner = 0 AND kind = ''`,
+  )!
+  if (since < Math.max(first, 1) || since > version) return { version }
+  const changes = db.all<{ record: number; isGone: number }>(
+    sql`SELECT record, isGone FROM change WHERE owner = ${id} AND kind = ${kind} AND version > ${since}
+      LIMIT ${mostChanges + 1}`,
+  )
+  return changes.length > mostChanges ? { version } : { version, changes }
+}
+
+/** Whether a record is the user's, or was until he deleted it. */
+export const wasOf = ({ db, id }: Owner, kind: string, record: number) =>
+  db.get(sql`SELECT 1 FROM change WHERE owner = ${id} AND kind = ${kind} AND record = ${record}`) !== undefined
+
 /** For someone who leaves. */
-export const forgetRoom = ({ db, id }: Owner) => db.run(sql`DELETE FROM room WHERE owner = ${id}`)
+export function forgetRoom({ db, id }: Owner) {
+  db.run(sql`DELETE FROM room WHERE owner = ${id}`)
+  db.run(sql`DELETE FROM change WHERE owner = ${id}`)
+}

@@ -1,5 +1,6 @@
 // How the records of a kind are kept, and found again.
 import type { UserStats } from '#core/experience'
+import { declaredKinds } from '#core/kinds'
 import type { Fields, Paged } from '#core/value'
 import { type Db, Sql, sql } from './database'
 import { dateTime, type Field, type Shape, text, whole } from './fields'
@@ -10,7 +11,7 @@ import { prepareTable } from './table'
 export const tempId = text(100)
 
 export const nameOf = (name: string) => new Sql(`"${name}"`)
-const join = (pieces: Sql[], by: string) =>
+export const join = (pieces: Sql[], by: string) =>
   new Sql(
     pieces.map(piece => piece.text).join(by),
     pieces.flatMap(piece => piece.values),
@@ -27,6 +28,7 @@ export class Rows<S extends Shape> {
   private readonly readable: Sql
   private readonly columns: [string, Field<unknown>][]
   protected readonly names: Sql
+  private readonly order: Sql
 
   constructor(
     readonly kind: string,
@@ -34,13 +36,15 @@ export class Rows<S extends Shape> {
     protected readonly options: Options<S>,
   ) {
     this.table = nameOf(kind)
-    const kept = options.trash ? { version: whole, tempId } : {}
+    const kept = options.offline ? { version: whole, tempId } : {}
     this.columns = Object.entries({ ...fields, createTime: dateTime, updateTime: dateTime, ...kept })
     this.names = join(
       this.columns.map(([name]) => nameOf(name)),
       ', ',
     )
     const opened = this.columns.map(([name]) => sql`opened(${nameOf(name)}) AS ${nameOf(name)}`)
+    const { newest } = declaredKinds.get(kind) ?? {}
+    this.order = options.order ?? (newest ? sql`${nameOf(newest)} DESC, id DESC` : sql`id DESC`)
     this.readable = options.encrypted ? sql`(SELECT id, owner, ${join(opened, ', ')} FROM ${this.table})` : this.table
   }
 
@@ -50,10 +54,11 @@ export class Rows<S extends Shape> {
       name,
       { FLAG: 'INTEGER', JSON: 'TEXT' }[column as string] ?? column,
     ])
-    if (this.options.trash) columns.push(['written', 'TEXT'])
-    const { index = [], unique = [], steps = [] } = this.options
-    const parents = Object.keys(this.fields).filter(name => this.fields[name]?.parent)
-    prepareTable(db, this.kind, { columns: Object.fromEntries(columns), index: [...index, ...parents], unique, steps })
+    const { index = [], unique = [], steps = [], offline: isNoted = false, encrypted } = this.options
+    if (isNoted) columns.push(['written', 'TEXT'])
+    const names = Object.entries(this.fields).filter(([, { parent, tie }]) => parent || tie?.copies)
+    const indexed = [...index, ...names.map(([name]) => name), ...(isNoted && !encrypted ? ['tempId'] : [])]
+    prepareTable(db, this.kind, { columns: Object.fromEntries(columns), index: indexed, unique, steps, isNoted })
   }
 
   /** Drops what has outlived its days, wherever its owner lives: by the clocks that are the last to get there. */
@@ -91,15 +96,11 @@ export class Rows<S extends Shape> {
   }
 
   /** All records of the owner, or those that match. */
-  find(
-    owner: Owner,
-    where: Sql | Match<S> = {},
-    { order = this.options.order, limit = -1, offset = 0 } = {},
-  ): Row<S>[] {
+  find(owner: Owner, where: Sql | Match<S> = {}, { order = this.order, limit = -1, offset = 0 } = {}): Row<S>[] {
     return owner.db
       .all<Fields>(
         sql`SELECT id, ${this.names} FROM ${this.readable} WHERE ${this.conditions(owner, where)}
-          ORDER BY ${order ?? sql`id DESC`} LIMIT ${limit} OFFSET ${offset}`,
+          ORDER BY ${order} LIMIT ${limit} OFFSET ${offset}`,
       )
       .map(stored => this.decode(stored))
   }
@@ -110,11 +111,7 @@ export class Rows<S extends Shape> {
   }
 
   /** What `find` finds, read a few at a time and each as it is then: so a long answer is read while it is sent. */
-  *each(
-    owner: Owner,
-    where: Sql | Match<S> = {},
-    { order = this.options.order ?? sql`id DESC` } = {},
-  ): Generator<Row<S>> {
+  *each(owner: Owner, where: Sql | Match<S> = {}, { order = this.order } = {}): Generator<Row<S>> {
     const matching = this.conditions(owner, where)
     const found = owner.db.all<{ id: number }>(sql`SELECT id FROM ${this.readable} WHERE ${matching} ORDER BY ${order}`)
     const ids = found.map(({ id }) => id)
@@ -140,10 +137,11 @@ export class Rows<S extends Shape> {
       ...Object.fromEntries(Object.keys(search).map(word => [word, text(100)])),
       pageNo: whole,
       pageSize: whole.or(10),
+      ...(this.options.offline && { since: whole }),
     }
   }
 
-  private matching(asked: Fields) {
+  protected matching(asked: Fields) {
     const { filters = [], search = {} } = this.options
     return join(
       [
@@ -163,15 +161,15 @@ export class Rows<S extends Shape> {
     )
   }
 
+  /** Nothing was asked for but the list. */
+  protected isWhole({ pageNo, pageSize: _size, since: _since, ...asked }: Fields) {
+    return !pageNo && Object.values(asked).every(value => value === null || value === '')
+  }
+
   page(owner: Owner, asked: Fields): Paged<Row<S>> {
     const where = this.matching(asked)
     const limit = Math.min(Math.max(Number(asked.pageSize), 1), 200)
     const offset = (Math.max(Number(asked.pageNo), 1) - 1) * limit
     return { list: this.find(owner, where, { limit, offset }), total: this.count(owner, where) }
-  }
-
-  /** All at once or, asked for a page, that page. */
-  list(owner: Owner, asked: Fields): Iterable<Row<S>> | Paged<Row<S>> {
-    return asked.pageNo ? this.page(owner, asked) : this.each(owner, this.matching(asked))
   }
 }

@@ -8,9 +8,11 @@ interface Form {
   index: string[]
   unique: string[]
   steps: ((db: Db) => void)[]
+  /** Devices ask which of its records have changed. */
+  isNoted: boolean
 }
 
-export function prepareTable(db: Db, kind: string, { columns, index, unique, steps }: Form) {
+export function prepareTable(db: Db, kind: string, { columns, index, unique, steps, isNoted }: Form) {
   db.define(sql`CREATE TABLE IF NOT EXISTS form (kind TEXT PRIMARY KEY, steps INTEGER NOT NULL)`)
   prepareRoom(db)
   const table = `"${kind}"`
@@ -40,7 +42,7 @@ export function prepareTable(db: Db, kind: string, { columns, index, unique, ste
     const on = name ? `owner, "${name}"` : 'owner'
     return [`${kind} ${name}`, `CREATE ${isUnique}INDEX "${kind} ${name}" ON ${table} (${on})`]
   })
-  const { triggers, size } = counting(kind, Object.keys(columns))
+  const { triggers, size } = counting(kind, Object.keys(columns), isNoted)
   db.transaction(() => {
     adjust(db, kind, 'index', Object.fromEntries(indexes))
     if (adjust(db, kind, 'trigger', triggers)) countAgain(db, kind, size)

@@ -8,7 +8,11 @@ import { records } from './records'
 import { routes } from './routes'
 import { callerOf, startServer } from './testing'
 
-const secrets = records('secret', { title: text(20).byHand, day }, { encrypted: '秘密', filters: ['day'], trash: 5 })
+const secrets = records(
+  'secret',
+  { title: text(20).byHand, day },
+  { encrypted: '秘密', filters: ['day'], offline: true },
+)
 const modules = [
   (await import('./modules/auth')).default,
   routes('/secret', secrets.crud, {

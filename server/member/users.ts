@@ -32,9 +32,10 @@ export const userWith = (house: Owner, mobile: string) => users.first(house, { m
 
 /** What a user is told about himself: that there is a password, not which. */
 export function aboutUser(house: Owner, id: number): User {
-  const { avatar, nickname, gender, mobile, point, email, password } = users.get(house, id)
+  const { avatar, nickname, gender, mobile, point, email, password, createTime } = users.get(house, id)
   const sessionCount = countSignIns(house, id)
-  return { id, avatar, nickname, gender, mobile, point, email, password: password && '******', sessionCount }
+  const known = { id, avatar, nickname, gender, mobile, point, email, createTime }
+  return { ...known, password: password && '******', sessionCount }
 }
 
 export const mobile = new Field<string>('TEXT', value => [textOf(value)].find(isMobile), '').named('手机号')

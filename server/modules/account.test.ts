@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
 import { buildAccountPayload } from '#core/account'
+import { firstCategories } from '#core/accountCategory'
+import { firstWallets } from '#core/accountWallet'
+import { type Fields, fieldsOf } from '#core/value'
+import { Db, Sql, sql } from '../database'
 import { kinds } from '../kinds'
+import { ownerOf } from '../owner'
 import { routes } from '../routes'
 import { startServer } from '../testing'
 
@@ -71,6 +76,106 @@ test('a new user finds categories and wallets, and what he deletes stays deleted
   expect(await list('wallet/list')).toMatchObject([{ id: cash?.id, balance: 0.7 }])
   await user(`DELETE /tallora/wallet/delete?id=${cash?.id}`)
   expect(await list('wallet/list')).toEqual([])
+})
+
+test('bookings and budgets go along with their category, and are tied to it and their wallet again when these come back', async () => {
+  const user = await person()
+  const [food] = (await user<Fields[]>('GET /tallora/category/list?type=1')).data
+  const [cash] = (await user<Fields[]>('GET /tallora/wallet/list')).data
+  await user('POST /tallora/account/budget/create', { year: 2027, month: 1, amount: 500, categoryName: '餐饮' })
+  await book(user, { amount: 1, categoryId: food!.id })
+  await book(user, { amount: 2, category: '餐饮', walletId: cash!.id })
+  await book(user, { amount: 3, category: '宠物' })
+  await book(user, { amount: 4, category: '住房' }) // as a phone that was offline for long calls it
+  const told = async () =>
+    (await user<Fields[]>('GET /tallora/account/list')).data.map(({ categoryName, categoryId }) => [
+      categoryName,
+      categoryId === food!.id,
+    ])
+
+  await user('PUT /tallora/account/category/update', { id: food!.id, name: '吃喝' })
+  const renamed = [
+    ['居住', false],
+    ['宠物', false],
+    ['吃喝', true],
+    ['吃喝', true],
+  ]
+  expect(await told()).toEqual(renamed)
+  expect((await user<Fields[]>('GET /tallora/account/budget/list')).data).toMatchObject([{ categoryName: '吃喝' }])
+
+  await user(`DELETE /tallora/account/category/delete?id=${food!.id}`)
+  await user(`DELETE /tallora/wallet/delete?id=${cash!.id}`)
+  expect(await told()).toEqual(renamed)
+  const { data: bin } = await user<Fields[]>('GET /tallora/trash')
+  expect(bin.map(({ dataType, dataTitle }) => [dataType, dataTitle])).toEqual([
+    ['accountWallet', '现金'],
+    ['accountCategory', '吃喝'],
+  ])
+  for (const { id } of bin) await user(`POST /tallora/trash/restore/${id}`)
+  expect((await user<Fields[]>('GET /tallora/wallet/list')).data).toContainEqual(
+    expect.objectContaining({ id: cash!.id, balance: -2 }),
+  )
+  await user('PUT /tallora/account/category/update', { id: food!.id, name: '餐饮' })
+  expect((await told()).slice(2)).toEqual([
+    ['餐饮', true],
+    ['餐饮', true],
+  ])
+})
+
+test('the first categories and wallets are one set, though two devices made them without a network', async () => {
+  const user = await person()
+  const makeOffline = async () => {
+    for (const { id: tempId, ...wallet } of firstWallets)
+      await user('POST /tallora/wallet/create', { ...wallet, tempId })
+    const { id: tempId, ...category } = firstCategories[0]!
+    return (await user<number>('POST /tallora/account/category/create', { ...category, tempId })).data
+  }
+  expect(await makeOffline()).toBe(await makeOffline())
+  expect((await user<[]>('GET /tallora/wallet/list')).data).toHaveLength(firstWallets.length)
+  expect((await user<[]>('GET /tallora/category/list')).data).toHaveLength(firstCategories.length)
+  // a booking may name one by the id that devices know it by
+  await book(user, { amount: 5, walletId: firstWallets[0]!.id })
+  expect((await user<Fields[]>('GET /tallora/wallet/list')).data[0]).toMatchObject({ type: 'cash', balance: -5 })
+})
+
+test('stored bookings and budgets find the category that they name', () => {
+  const db = new Db(':memory:')
+  const accounting = ['accountCategory', 'account', 'accountBudget'].map(name => kinds.get(name)!)
+  const table = (name: string, columns: string) =>
+    db.define(new Sql(`CREATE TABLE ${name} (id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER, ${columns})`))
+  table('accountCategory', 'name TEXT, type INTEGER')
+  table('account', 'categoryName TEXT, categoryId INTEGER, type INTEGER')
+  table('accountBudget', 'categoryName TEXT')
+  for (const [name, type] of [
+    ['居住', 1],
+    ['其他', 1],
+    ['其他', 2],
+    ['红包', 2],
+  ])
+    db.run(sql`INSERT INTO accountCategory (owner, name, type) VALUES (5, ${name}, ${type})`)
+  for (const [owner, name, type] of [
+    [5, '住房', 1],
+    [5, '其他', 2],
+    [5, '红包', 2],
+    [5, '宠物', 1],
+    [6, '红包', 2],
+  ])
+    db.run(sql`INSERT INTO account (owner, categoryName, type) VALUES (${owner}, ${name}, ${type})`)
+  db.run(sql`INSERT INTO accountBudget (owner, categoryName) VALUES (5, '住房'), (5, '')`)
+  for (const kind of accounting) kind.prepare(db)
+  const found = (name: string, owner: number) =>
+    kinds
+      .get(name)!
+      .find(ownerOf(owner, db, 0), sql`TRUE`, { order: sql`id` })
+      .map(fieldsOf)
+  expect(found('account', 5).map(entry => [entry.categoryName, entry.categoryId])).toEqual([
+    ['居住', 1],
+    ['其他', 3],
+    ['红包', 4],
+    ['宠物', null],
+  ])
+  expect(found('account', 6)).toMatchObject([{ categoryName: '礼金', categoryId: null }])
+  expect(found('accountBudget', 5)).toMatchObject([{ categoryName: '居住', categoryId: 1 }, { categoryId: null }])
 })
 
 test('a budget holds until another one is set', async () => {

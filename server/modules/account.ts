@@ -3,11 +3,12 @@ import { otherCategory } from '#core/accountCategory'
 import type { Day } from '#core/date'
 import { decimals, largestAmount, roundYuan } from '#core/money'
 import { sql } from '../database'
-import { day, Field, id, limited, number, oneOf, text, words } from '../fields'
+import { day, Field, id, limited, number, text, words } from '../fields'
 import type { Row } from '../kinds'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
+import { categoryOf, entryType, knowCategories } from './accountCategory'
 
 const { categoryName, remark, tags } = accountTexts
 
@@ -21,25 +22,24 @@ export const yuan = new Field<number>(
   0,
 ).named('金额')
 
-export const entryType = oneOf(accountType.expense, accountType.income).named('收支类型')
-
 const fields = {
   accountDate: day.named('日期'),
   type: entryType,
   amount: yuan,
-  categoryId: id.or(null),
+  categoryId: id.or(null).tiedTo('accountCategory', { categoryName: 'name' }),
   categoryName: limited(categoryName),
   remark: limited(remark),
   imageUrl: text(500).named('图片'),
-  walletId: id.or(null),
+  walletId: id.or(null).tiedTo('accountWallet'),
   tags: limited(tags, words),
 }
-const entries = records('account', fields, {
-  order: sql`accountDate DESC, id DESC`,
+export const entries = records('account', fields, {
   filters: ['type', 'categoryName', 'walletId'],
   index: ['accountDate'],
-  trash: 7,
+  offline: true,
   title: entry => `${entry.categoryName || otherCategory} ¥${decimals(entry.amount)}`,
+  derive: categoryOf,
+  steps: [knowCategories('account')],
 })
 
 /** Books what no form sent: a line of plain words, say, or an import. Answers the entry. */

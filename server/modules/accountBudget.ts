@@ -1,38 +1,58 @@
-import { latestBudgets } from '#core/accountBudget'
+import { budgetMonth, latestBudgets } from '#core/accountBudget'
 import { sql } from '../database'
-import { text, whole, within } from '../fields'
+import { id, text, whole, within } from '../fields'
+import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 import { yuan } from './account'
+import { categoryOf, knowCategories } from './accountCategory'
 
 const time = { year: whole.named('年份'), month: within(1, 12).named('月份') }
 /** Without a category it is the whole month's. */
-const budgets = records('accountBudget', { ...time, categoryName: text(50).named('分类'), amount: yuan })
+const budgets = records(
+  'accountBudget',
+  {
+    ...time,
+    categoryId: id.or(null).tiedTo('accountCategory', { categoryName: 'name' }),
+    categoryName: text(50).named('分类'),
+    amount: yuan,
+  },
+  {
+    offline: true,
+    title: ({ year, month, categoryName }) => `${year}年${month}月${categoryName}预算`,
+    derive: categoryOf,
+    steps: [knowCategories('accountBudget')],
+  },
+)
 
 const checked = <Budget extends { amount?: number }>(budget: Budget) =>
   budget.amount === undefined || budget.amount > 0 ? budget : refuse('请输入有效金额')
 
+/** A category has one budget a month: the one that was set last, on whichever device. */
+function settle(user: Owner, id: number) {
+  const { year, month, categoryName } = budgets.get(user, id)
+  const [last, ...others] = budgets.find(user, { year, month, categoryName }, { order: sql`createTime DESC, id DESC` })
+  for (const other of others) budgets.drop(user, other.id)
+  return last!.id
+}
+
 export default routes('/tallora/account/budget', budgets.crud, {
-  /** What holds in a month: of each category the budget that was set for it last. */
+  /** All of them or, asked for a month, what holds in it. */
   'GET /list': {
-    query: time,
-    run: ({ user, query: { year, month } }) => {
-      const set = budgets.find(user, sql`year * 12 + month <= ${year * 12 + month}`)
-      return [...latestBudgets(set).values()]
+    query: { ...budgets.asked, ...time },
+    run: ({ user, query }) => {
+      const { year, month, ...asked } = query
+      if (!year) return budgets.list(user, asked)
+      return [...latestBudgets(budgets.find(user), budgetMonth({ year, month })).values()]
     },
   },
-  /** A category has one budget a month: another one takes its place. */
   'POST /create': {
     body: budgets.sent,
-    run: ({ user, body }) => {
-      const { year = 0, month = 1, categoryName = '' } = body
-      const known = budgets.first(user, { year, month, categoryName })
-      return known ? budgets.update(user, known.id, checked(body)).id : budgets.create(user, checked(body))
-    },
+    run: ({ user, body }) => settle(user, budgets.make(user, checked(body))),
   },
   'PUT /update': {
     body: budgets.sent,
-    run: ({ user, body }) => !!budgets.update(user, body.id ?? 0, checked(body)),
+    run: ({ user, body }) => budgets.write(user, body.id ?? 0, checked(body)),
   },
 })

@@ -5,7 +5,8 @@ import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
-import { bookEntry, entryType, yuan } from './account'
+import { bookEntry, yuan } from './account'
+import { entryType } from './accountCategory'
 
 const { pending, approved, rejected } = reviewStatus
 

@@ -16,14 +16,18 @@ const { open, started, done } = assignmentStatus
 
 const status = oneOf(open, started, done).named('状态')
 
-const assignments = records('assignment', {
-  courseId: id,
-  courseName: limited(courseName),
-  title: limited(title).required,
-  description: limited(description),
-  dueDate: dateTime.named('截止日期'),
-  status,
-})
+const assignments = records(
+  'assignment',
+  {
+    courseId: id.tiedTo('schedule'),
+    courseName: limited(courseName),
+    title: limited(title).required,
+    description: limited(description),
+    dueDate: dateTime.named('截止日期'),
+    status,
+  },
+  { offline: true },
+)
 
 const all = (user: Owner) => assignments.find(user).map(normalizeAssignment)
 

@@ -52,6 +52,7 @@ test('a number and a password open an account; the answer is a session of that u
     point: 0,
     password: '******',
     sessionCount: 1,
+    createTime: expect.any(String),
   })
   expect((await login('1234')).data.userId).toBe(made.data.userId)
   expect((await call('POST /member/auth/login', { username: mobile, password: '1234' })).code).toBe(0)

@@ -22,9 +22,9 @@ const rules = records('automationRule', {
   description: text(200).named('规则描述'),
   trigger: text(50).named('触发器').required,
   // JSON, as the app writes it
-  triggerConfig: text(5000).named('触发器设置'),
-  actions: actionList.named('动作'),
-  conditions: text(5000).named('条件'),
+  triggerConfig: text(5000).named('触发器设置').withIds,
+  actions: actionList.named('动作').withIds,
+  conditions: text(5000).named('条件').withIds,
   isEnabled: flag.or(true),
   sortOrder: whole,
   lastTriggered: dateTime.locked,

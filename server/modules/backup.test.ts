@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import type { Fields } from '#core/value'
+import { declaredKinds } from '#core/kinds'
+import { type Fields, sameId, textOf } from '#core/value'
+import { kinds } from '../kinds'
 import { startServer } from '../testing'
 
 const { person } = await startServer()
@@ -7,7 +9,7 @@ type Person = Awaited<ReturnType<typeof person>>
 
 const listOf = async (user: Person, kind: string) => (await user<Fields[]>(`GET /tallora/${kind}/list`)).data.reverse()
 const restore = async (user: Person, dataType: string, records: unknown[]) =>
-  (await user<number>('POST /tallora/backup/restore', { dataType, records })).data
+  (await user<{ restored: number }>('POST /tallora/backup/restore', { dataType, records })).data.restored
 
 test('what was deleted comes back once, from the trash or anew, and what is there stays as it is', async () => {
   const user = await person()
@@ -54,6 +56,94 @@ test('encrypted records and rules come back too', async () => {
     expect([await restore(user, kind, backup), await restore(user, kind, backup)]).toEqual([1, 0])
     expect(await listOf(user, path)).toHaveLength(1)
   }
+})
+
+const paths: Record<string, string> = {
+  accountWallet: 'wallet',
+  accountCategory: 'account/category',
+  accountBudget: 'account/budget',
+  focus: 'focus-session',
+  habit: 'plugin/habit',
+  habitCheckIn: 'plugin/habit/checkin',
+  fiveYearPlan: 'plan/five-year',
+}
+const pathOf = (kind: string) => paths[kind] ?? kind
+/** One of each kind, tied to one another, with what only the server writes. */
+async function fill(user: Person) {
+  const make = async (kind: string, record: object) =>
+    (await user<number>(`POST /tallora/${pathOf(kind)}/create`, record)).data
+  const taskId = await make('task', { title: '写信', priority: 2, dueDate: '2027-01-01T09:00:00', repeatType: 1 })
+  await make('task', { title: '买邮票', parentId: taskId })
+  const goalId = await make('goal', { title: '跑步', targetValue: 2 })
+  await user(`POST /tallora/goal/checkin?goalId=${goalId}`)
+  const habitId = await make('habit', { title: '读书', triggerType: 4, triggerConfig: `{"goalId":${goalId}}` })
+  await make('habitCheckIn', { habitId, day: '2027-01-02', mood: 6 })
+  const session = await make('focus', { taskId, plannedDuration: 25 })
+  for (const move of ['start', 'cancel']) await user(`PUT /tallora/focus-session/${move}?id=${session}`)
+  await user(`PUT /tallora/task/status?id=${taskId}&status=2`)
+  const courseId = await make('schedule', { courseName: '高数' })
+  await make('assignment', { title: '习题', courseId })
+  const category = await make('accountCategory', { name: '宠物' })
+  const walletId = await make('accountWallet', { name: '零钱', type: 'other' })
+  await make('account', { amount: 12.5, walletId, categoryId: category, accountDate: '2027-01-03' })
+  const [first] = await listOf(user, 'account/category')
+  await make('account', { amount: 3, categoryId: first!.id, accountDate: '2027-01-02' })
+  await new Promise(resolve => setTimeout(resolve, 1000)) // records tell their times to the second
+  await user('PUT /tallora/account/category/update', { id: first!.id, name: '改过' })
+  await make('accountBudget', { year: 2027, month: 1, categoryId: category, amount: 100 })
+  await make('period', { startDate: '2026-12-01', symptoms: '{"symptoms":["头痛"]}' })
+  await make('semester', { name: '大一', isCurrent: true })
+  for (const kind of ['memo', 'countdown', 'diary', 'plan', 'exam'])
+    await make(kind, { title: kind, examDate: '2027-01-09' })
+}
+/** Without ids: a record that another one names is told by its place in its list. */
+async function readable(user: Person) {
+  const lists = new Map<string, Fields[]>()
+  for (const kind of declaredKinds.keys()) lists.set(kind, await listOf(user, pathOf(kind)))
+  const placeOf = (kind: string, id: unknown) => lists.get(kind)!.findIndex(each => sameId(each.id, id))
+  const told = (kind: string, { id: _id, version: _version, ...record }: Fields) => {
+    for (const [name, { parent, tie }] of Object.entries(kinds.get(kind)!.fields)) {
+      const named = parent?.kind ?? tie?.kind
+      if (named && record[name]) record[name] = placeOf(named, record[name])
+    }
+    const settings = textOf(record.triggerConfig).replace(/\d+/, id => String(placeOf('goal', id)))
+    return { ...record, ...(settings && { triggerConfig: settings }) }
+  }
+  return Object.fromEntries([...lists].map(([kind, list]) => [kind, list.map(record => told(kind, record))]))
+}
+
+test('an account with every kind in it comes back whole in an empty one of another server, whose ids are the same', async () => {
+  const [user, other] = [await person(), await (await startServer()).person()]
+  await fill(user)
+  const before = await readable(user)
+  const names = [...declaredKinds.keys()]
+  expect(names.filter(kind => !before[kind]?.length)).toEqual([])
+  const last = ['habit', 'habitCheckIn'] // a part needs its whole, and settings what they name
+  const order = [...names.filter(kind => !last.includes(kind)).reverse(), ...last]
+  for (const kind of [...order, ...order]) {
+    const body = { dataType: kind, account: 'another one', records: await listOf(user, pathOf(kind)) }
+    expect(await other('POST /tallora/backup/restore', body)).toMatchObject({ code: 0, data: { refused: [] } })
+  }
+  expect(await readable(other)).toEqual(before)
+})
+
+test('one that is refused stops none of the others, and what is lost for good keeps its id', async () => {
+  const user = await person()
+  const { data: id } = await user<number>('POST /tallora/goal/create', { title: '跑步' })
+  const backup = await listOf(user, 'goal')
+  await user(`DELETE /tallora/goal/delete?id=${id}`)
+  const { data: bin } = await user<Fields[]>('GET /tallora/trash')
+  await user(`DELETE /tallora/trash/${bin[0]!.id}`)
+  const records = [{ id: 5000, title: '' }, { id: 5001, title: 'x'.repeat(300) }, ...backup]
+  const { data } = await user('POST /tallora/backup/restore', { dataType: 'goal', records })
+  expect(data).toEqual({
+    restored: 1,
+    refused: [
+      { id: 5000, msg: '请填写标题' },
+      { id: 5001, msg: '标题最多 200 个字' },
+    ],
+  })
+  expect(await listOf(user, 'goal')).toMatchObject([{ id, title: '跑步' }])
 })
 
 test('nobody brings back what is not his, nor records that devices keep no copy of', async () => {

@@ -1,59 +1,146 @@
-// Brings back what a device's backup holds and its user no longer has. However often he asks, he has it once.
-import { DataType } from '#core/change'
+// Brings back what a backup holds and its user no longer has. However often he asks, he has it once.
+import type { DateTime } from '#core/date'
+import { declaredKinds } from '#core/kinds'
 import { type Fields, fieldsOf, idOf } from '#core/value'
 import { sql } from '../database'
-import { anything, id, list, oneOf, text } from '../fields'
+import { anything, dateTime, id, list, readAll, text } from '../fields'
 import { type AnyRecords, kinds } from '../kinds'
+import { versionAt } from '../newer'
 import type { Owner } from '../owner'
 import { records, restore } from '../records'
-import { refuse } from '../refusal'
+import { Refusal, refuse } from '../refusal'
+import { wasOf } from '../room'
 import { routes } from '../routes'
+import { nameOf, tempId } from '../rows'
 
-/** What a record that was lost for good was made anew as. */
-const successors = records('successor', { kind: text(20), former: id, now: id }, { index: ['former'] })
-
-function presentId(user: Owner, kind: string, former: number): number {
-  const successor = successors.first(user, { kind, former })
-  return successor ? presentId(user, kind, successor.now) : former
-}
+/**
+ * What a record of a backup is here, where it can't keep its id: it is another account's, or was lost so long ago that
+ * nobody knows whose it was. As long as it hasn't come, the records that name it do so by the id of this entry, below 0.
+ */
+const successors = records(
+  'successor',
+  { kind: text(20), former: id, now: id, account: text(50).or(null) },
+  { index: ['former'] },
+)
 
 const isThere = (user: Owner, kind: AnyRecords, record: number) => kind.find(user, sql`id = ${record}`).length > 0
 
 /** The deletion in which each record went, by itself or as a part of another one. */
-function deletionsOf(user: Owner, kind: AnyRecords) {
+function deletionsOf(user: Owner, kind: string) {
   const deleted = user.db.all<{ record: number; deletion: number }>(
     sql`SELECT json_extract(value, '$.row.id') AS record, trash.id AS deletion FROM trash, json_each(trash.rows)
-      WHERE owner = ${user.id} AND json_extract(value, '$.kind') = ${kind.kind}`,
+      WHERE owner = ${user.id} AND json_extract(value, '$.kind') = ${kind}`,
   )
   return new Map(deleted.map(({ record, deletion }) => [record, deletion]))
 }
 
-/** Answers whether something had to be done. */
-function bringBack(user: Owner, kind: AnyRecords, deletions: Map<number, number>, record: Fields) {
-  const former = Number(idOf(record.id))
-  const id = presentId(user, kind.kind, former)
-  if (isThere(user, kind, id)) return false
-  const deletion = deletions.get(id)
-  if (deletion) return restore(user, deletion)
-  const { id: _id, ...values } = kind.sent.read(record, user.zone) as Fields
-  const parent = Number(values.parentId)
-  const now = kind.create(user, { ...values, ...(parent && { parentId: presentId(user, kind.kind, parent) }) })
-  // a server whose database was itself put back gives out the same ids again
-  if (now !== id) successors.create(user, { kind: kind.kind, former: id, now })
-  return true
+/** The fields by which records name others, with the kinds of these and the form of their ids. */
+const namesIn = ({ fields }: AnyRecords) =>
+  Object.entries(fields).flatMap(([name, { parent, tie, column }]) => {
+    const named = parent?.kind ?? tie?.kind
+    return named ? [{ name, named, form: column === 'TEXT' ? String : Number }] : []
+  })
+
+/** Whoever names a record by one id names it by another from now on. */
+function rename({ db, id: owner }: Owner, kind: string, from: number, to: number) {
+  for (const other of kinds.values())
+    for (const { name, named, form } of namesIn(other))
+      if (named === kind)
+        db.run(
+          sql`UPDATE ${nameOf(other.kind)} SET ${nameOf(name)} = ${form(to)}
+            WHERE owner = ${owner} AND ${nameOf(name)} = ${form(from)}`,
+        )
+}
+
+/** `account` is the one that the backup was made of; null for the user's own. */
+function restorer(user: Owner, account: string | null) {
+  const known = new Map<string, ReturnType<typeof deletionsOf>>()
+  function deletions(kind: string) {
+    const found = known.get(kind) ?? deletionsOf(user, kind)
+    known.set(kind, found)
+    return found
+  }
+  const isOwn = (kind: string, id: number) =>
+    isThere(user, kinds.get(kind)!, id) || wasOf(user, kind, id) || deletions(kind).has(id)
+
+  function presentId(kind: string, id: number): number {
+    const successor = successors.first(user, { kind, former: id, account: null })
+    return successor && successor.now !== id ? presentId(kind, successor.now) : id
+  }
+  /** Below 0, as long as it hasn't come. */
+  function idHere(kind: string, former: number): number {
+    const successor = successors.first(user, { kind, former, account })
+    if (successor) return successor.now ? presentId(kind, successor.now) : -successor.id
+    return !account && isOwn(kind, former) ? former : -successors.create(user, { kind, former, account })
+  }
+
+  /** All fields, those that only the server writes too: the record is the user's own. It names others as they are here. */
+  function read(kind: AnyRecords, record: Fields): Fields {
+    const row: Fields = readAll(kind.fields, record, user.zone)
+    for (const { name, named, form } of namesIn(kind))
+      if (Number(row[name])) row[name] = form(idHere(named, Number(row[name])))
+    for (const [name, { namesRecords }] of Object.entries(kind.fields))
+      if (namesRecords)
+        row[name] = String(row[name]).replace(/(?<="(\w+)Id":"?)\d+/g, (id, named: string) =>
+          kinds.has(named) ? String(idHere(named, Number(id))) : id,
+        )
+    for (const [name, { parent }] of Object.entries(kind.fields)) parent?.known(user, Number(row[name]))
+
+    const { createTime, updateTime, ...stored } = readAll(
+      { createTime: dateTime, updateTime: dateTime, tempId },
+      record,
+      user.zone,
+    )
+    const past = (time: DateTime | null) => (time && time < user.now ? time : user.now)
+    return { ...row, ...stored, createTime: past(createTime), updateTime: past(updateTime), version: versionAt(user) }
+  }
+
+  /** Answers whether something had to be done. */
+  return (kind: AnyRecords, record: Fields) => {
+    const former = Number(idOf(record.id)) || refuse('记录没有编号')
+    const isNamed = successors.first(user, { kind: kind.kind, former, account }) !== undefined
+    const id = idHere(kind.kind, former)
+    if (isThere(user, kind, id)) return false
+    const deletion = deletions(kind.kind).get(id)
+    if (deletion) return restore(user, deletion)
+
+    const row = read(kind, record)
+    const same = kind.same(user, row)
+    const there = same && kind.get(user, same)
+    // one of the categories, say, that a new account finds: it gives way, as long as nobody has touched it
+    const givesWay = there && there.tempId === row.tempId && there.createTime === there.updateTime
+    const now = there && !givesWay ? there.id : kind.insert(user, id > 0 ? { ...row, id } : row)
+    if (givesWay) {
+      kind.drop(user, there.id)
+      rename(user, kind.kind, there.id, now)
+    }
+    if (id < 0) successors.update(user, -id, { now })
+    else if (now !== id) successors.create(user, { kind: kind.kind, former: id, now })
+    if (isNamed && now !== id) rename(user, kind.kind, id, now)
+    return !there || Boolean(givesWay)
+  }
 }
 
 export default routes('/tallora/backup', {
+  /** One that is refused stops none of the others. */
   'POST /restore': {
     longest: 4_000_000,
-    body: {
-      dataType: oneOf('automationRule', ...Object.values(DataType)).named('数据类型').required,
-      records: list(anything(200_000), 50).named('记录'),
-    },
-    run: ({ user, body }) => {
-      const kind = kinds.get(body.dataType) ?? refuse('暂不支持恢复这类数据')
-      const deletions = deletionsOf(user, kind)
-      return body.records.filter(record => bringBack(user, kind, deletions, fieldsOf(record))).length
+    body: { dataType: text(50), account: text(50).or(null), records: list(anything(200_000), 50).named('记录') },
+    run: ({ user, body: { dataType, account, records } }) => {
+      const isKept = declaredKinds.has(dataType) || dataType === 'automationRule'
+      const kind = (isKept && kinds.get(dataType)) || refuse('暂不支持恢复这类数据')
+      const bringBack = restorer(user, account)
+      const refused: { id: unknown; msg: string }[] = []
+      const restored = records.map(fieldsOf).filter(record => {
+        try {
+          return user.db.transaction(() => bringBack(kind, record))
+        } catch (error) {
+          if (!(error instanceof Refusal)) throw error
+          refused.push({ id: record.id, msg: error.message })
+          return false
+        }
+      })
+      return { restored: restored.length, refused }
     },
   },
 })

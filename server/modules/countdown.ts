@@ -19,7 +19,7 @@ const countdowns = records(
     backgroundColor: text(20).named('颜色'),
     sortOrder: whole,
   },
-  { trash: 3 },
+  { offline: true },
 )
 
 reminds('ANNIVERSARY', (user, span) =>

@@ -31,9 +31,8 @@ const diaries = records(
     voiceMemos: list(recording, 50).named('录音'),
   },
   {
-    trash: 5,
+    offline: true,
     title: diary => diary.title || diary.content,
-    order: sql`createTime DESC, id DESC`,
     derive(_owner, { diaryDate, createTime }) {
       const written = diaryDate ?? createTime.slice(0, 10)
       return { diaryDate: written, createTime: diaryTime(written, createTime) }

@@ -11,23 +11,27 @@ const { title, courseName, location, seatNumber, notes } = examTexts
 
 const examType = oneOf('midterm', 'final', 'quiz', 'other').named('考试类型')
 
-const exams = records('exam', {
-  title: limited(title).required,
-  courseName: limited(courseName),
-  examType,
-  examDate: day.named('考试日期').required,
-  /** Null as long as only the day is known. */
-  examTime: time.named('考试时间'),
-  location: limited(location),
-  seatNumber: limited(seatNumber),
-  notes: limited(notes),
-  hasReminder: flag,
-  /** How long before. */
-  reminderMinutes: whole.or(60).named('提前时间'),
-  status: oneOf(examStatus.open, examStatus.done).named('状态'),
-  score: number.or(null).named('得分'),
-  totalScore: number.or(100).named('总分'),
-})
+const exams = records(
+  'exam',
+  {
+    title: limited(title).required,
+    courseName: limited(courseName),
+    examType,
+    examDate: day.named('考试日期').required,
+    /** Null as long as only the day is known. */
+    examTime: time.named('考试时间'),
+    location: limited(location),
+    seatNumber: limited(seatNumber),
+    notes: limited(notes),
+    hasReminder: flag,
+    /** How long before. */
+    reminderMinutes: whole.or(60).named('提前时间'),
+    status: oneOf(examStatus.open, examStatus.done).named('状态'),
+    score: number.or(null).named('得分'),
+    totalScore: number.or(100).named('总分'),
+  },
+  { offline: true },
+)
 
 const nearestFirst = { order: sql`examDate, examTime, id` }
 

@@ -35,7 +35,7 @@ test('a session paused once and completed an hour late has 25 minutes, and outli
   expect(await detail(id)).toMatchObject({ ...done, breaks: [{ startTime: '2027-03-10T10:05:00', duration: 3 }] })
   expect((await user('GET /tallora/focus-session/today-stats')).data).toMatchObject({ todayFocusTime: 25 })
   await user(`DELETE /tallora/task/delete?id=${taskId}`)
-  expect(await detail(id)).toMatchObject({ ...done, taskTitle: '写信' })
+  expect(await detail(id)).toMatchObject(done)
 })
 
 test('one session runs at a time; what no longer fits is refused, what is so already is not', async () => {

@@ -28,6 +28,10 @@ test('a goal is ticked once a day, also for a day that was spent without a netwo
   const days = ['2027-01-07', '2027-01-08', '2027-01-10']
   expect(await read()).toMatchObject({ currentValue: 3, checkinRecords: days, status: 1, color: '#EC4899' })
 
+  // a second tap on "take back" takes nothing more
+  for (const _tap of [1, 2]) await user(`POST /tallora/goal/checkin/cancel?goalId=${id}`)
+  expect(await read()).toMatchObject({ currentValue: 2, checkinRecords: days.slice(0, 2), status: 0 })
+
   await user(`DELETE /tallora/goal/delete?id=${id}`)
   expect((await tick(1)).code).toBe(410)
 })

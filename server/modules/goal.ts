@@ -1,5 +1,5 @@
 import { verdict } from '#core/change'
-import { checkInOn, goalStatus, goalStatusOf, goalTexts, isCheckedIn } from '#core/goal'
+import { checkInOn, goalStatus, goalStatusOf, goalTexts, isCheckedIn, takeBackOn } from '#core/goal'
 import { action } from '../actions'
 import { sql } from '../database'
 import { dateTime, day, id, limited, list, number, oneOf, text, whole } from '../fields'
@@ -31,7 +31,7 @@ const goals = records(
     reachedTime: dateTime.locked,
   },
   {
-    trash: 4,
+    offline: true,
     derive(user, goal, before) {
       const status = goalStatusOf(goal)
       const isReached = status === goalStatus.completed && before?.status === goalStatus.active
@@ -63,6 +63,13 @@ export default routes('/tallora/goal', goals.crud, {
       // made on two devices: the one that comes later has nothing to add
       if (isCheckedIn(goal, user.today)) refuse('今天已经打过卡了', verdict.unread)
       return goals.update(user, goal.id, checkInOn(goal, user.today))
+    },
+  },
+  'POST /checkin/cancel': {
+    query: { goalId: id },
+    run: ({ user, query }) => {
+      const goal = goals.known(user, query.goalId)
+      return goals.update(user, goal.id, takeBackOn(goal, user.today))
     },
   },
 })

@@ -51,10 +51,26 @@ test('a day has one check-in, on the calendar of the user; another’s habit has
   const tick = (date: string, caller = ann) => caller('POST /tallora/plugin/habit/checkin', { habitId, date })
   await tick('2027-03-09T16:30:00.000Z') // half past midnight in Shanghai
   expect((await tick('2027-03-10')).data).toMatchObject({ completedDays: 1, checkInDates: ['2027-03-10'] })
-  expect((await tick('2027-03-10', bob)).code).toBe(400)
+  expect((await tick('2027-03-10', bob)).code).toBe(410)
   expect((await ann(`GET /tallora/plugin/habit/checkins?id=${habitId}`)).data).toEqual(['2027-03-10'])
   expect((await ann('GET /tallora/plugin/habit/stats')).data).toMatchObject({ totalHabits: 1, totalCompletions: 1 })
 
+  // two phones in tunnels; and one that was made by mistake goes, as long as its day lasts
+  const make = (day: string, tempId: string) =>
+    ann<number>('POST /tallora/plugin/habit/checkin/create', { habitId, day, tempId, mood: 5 })
+  const [first, second] = [await make('2027-03-11', 'temp_a'), await make('2027-03-11', 'temp_b')]
+  expect(second.data).toBe(first.data)
+  const takeBack = (id: unknown) => ann(`DELETE /tallora/plugin/habit/checkin/delete?id=${id}`)
+  const { data: days } = await ann<{ id: number; day: string }[]>('GET /tallora/plugin/habit/checkin/list')
+  expect(days.map(({ day }) => day)).toEqual(['2027-03-11', '2027-03-10'])
+  expect([await takeBack(days[1]!.id), await takeBack(days[0]!.id)]).toMatchObject([
+    { msg: '只能取消当天的打卡' },
+    { code: 0 },
+  ])
+
   await ann(`DELETE /tallora/plugin/habit/delete?id=${habitId}`)
   expect((await ann('GET /tallora/plugin/habit/stats')).data).toMatchObject({ totalHabits: 0, totalCompletions: 0 })
+  const { data: bin } = await ann<{ id: number }[]>('GET /tallora/trash?dataType=habit')
+  await ann(`POST /tallora/trash/restore/${bin[0]!.id}`)
+  expect((await ann('GET /tallora/plugin/habit/stats')).data).toMatchObject({ totalHabits: 1, totalCompletions: 1 })
 })

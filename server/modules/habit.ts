@@ -1,11 +1,11 @@
 import type { Day } from '#core/date'
-import { checkInFigures, habitReminder, habitTexts } from '#core/habit'
+import { checkInFigures, habitReminder, habitTexts, keptDays } from '#core/habit'
 import { habitDashboard } from '#core/habit-dashboard'
 import { dueWithin, habitReminders } from '#core/reminder'
-import { sql } from '../database'
 import { day, flag, id, limited, oneOf, text, time, whole, within } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
+import { refuse } from '../refusal'
 import { reminds } from '../reminders'
 import { routes } from '../routes'
 
@@ -24,22 +24,41 @@ const habits = records(
     startDate: day.named('开始日期'),
     endDate: day.named('结束日期'),
     triggerType: within(1, 4).named('触发类型'),
-    triggerConfig: text(500).named('触发设置'),
+    triggerConfig: text(500).named('触发设置').withIds,
     status: oneOf('active', 'paused', 'archived').named('状态'),
     sortOrder: whole,
     /** By these the habit reminds. */
     reminderTime: time.locked,
     reminderEnabled: flag.locked,
   },
-  { derive: (_user, now) => habitReminder(now) },
+  {
+    offline: true,
+    derive: (_user, now) => habitReminder(now),
+    tells: (user, habit) => checkInFigures(daysOf(user, habit.id), user.today),
+  },
 )
 
-const checkIns = records('habitCheckIn', {
-  habitId: id.partOf(habits),
-  day: day.named('日期'),
-  remark: text(500).named('备注'),
-  mood: within(1, 7).or(null).named('心情'),
-})
+/** A day has one. It stays with its habit and its day. */
+const checkIns = records(
+  'habitCheckIn',
+  {
+    habitId: id.partOf(habits),
+    day: day.named('日期').required,
+    remark: text(500).named('备注'),
+    mood: within(1, 7).or(null).named('心情'),
+  },
+  {
+    offline: true,
+    one: ['habitId', 'day'],
+    derive: (_user, now, before) => ({ habitId: (before ?? now).habitId, day: (before ?? now).day }),
+  },
+)
+
+const daysOf = (user: Owner, habitId: number): Day[] => keptDays(habitId, checkIns.find(user, { habitId }))
+const withFigures = (user: Owner, id: number) => {
+  const habit = habits.known(user, id)
+  return { ...habit, ...checkInFigures(daysOf(user, id), user.today) }
+}
 
 /** Unless it is ticked already. */
 reminds('HABIT', (user, span) =>
@@ -48,54 +67,36 @@ reminds('HABIT', (user, span) =>
   ),
 )
 
-/** All days on which a habit was kept, the first one first. */
-const daysOf = (user: Owner, habitId: number) =>
-  user.db
-    .all<{ day: Day }>(sql`SELECT day FROM habitCheckIn WHERE owner = ${user.id} AND habitId = ${habitId} ORDER BY day`)
-    .map(({ day }) => day)
-
-type Habit = ReturnType<typeof habits.get>
-const withFigures = (user: Owner, habit: Habit) => ({
-  ...habit,
-  ...checkInFigures(daysOf(user, habit.id), user.today),
-})
-
-function dashboard(user: Owner) {
-  const all = habits.find(user).map(habit => ({ ...habit, days: daysOf(user, habit.id) }))
-  const moods = user.db.all<{ mood: number }>(
-    sql`SELECT mood FROM habitCheckIn WHERE owner = ${user.id} AND mood IS NOT NULL`,
-  )
-  return habitDashboard(
-    all,
-    moods.map(({ mood }) => mood),
-    user.today,
-  )
+/** One that was made by mistake, as long as its day lasts. It doesn't go to the trash. */
+function takeBack(user: Owner, checkIn: { id: number; day: Day }) {
+  if (checkIn.day !== user.today) refuse('只能取消当天的打卡')
+  checkIns.drop(user, checkIn.id)
+  return true
 }
 
-export default routes('/tallora/plugin/habit', habits.writes, {
-  'GET /list': {
-    query: habits.asked,
-    run: ({ user, query }) => {
-      const tell = (habit: Habit) => withFigures(user, habit)
-      if (!query.pageNo) return habits.find(user).map(tell)
-      const { list, total } = habits.page(user, query)
-      return { list: list.map(tell), total }
-    },
-  },
-  'GET /detail': { query: { id }, run: ({ user, query }) => withFigures(user, habits.get(user, query.id)) },
-  'GET /checkins': { query: { id }, run: ({ user, query }) => daysOf(user, habits.get(user, query.id).id) },
+const ofDay = { habitId: id, date: day.named('日期') }
+
+export default routes('/tallora/plugin/habit', habits.crud, routes('/checkin', checkIns.crud), {
+  'GET /checkins': { query: { id }, run: ({ user, query }) => daysOf(user, habits.known(user, query.id).id) },
   'GET /stats': {
     query: { id },
-    run: ({ user, query }) => (query.id ? withFigures(user, habits.get(user, query.id)) : dashboard(user)),
+    run: ({ user, query }) =>
+      query.id ? withFigures(user, query.id) : habitDashboard(habits.find(user), checkIns.find(user), user.today),
   },
-  /** A day has one check-in: another one changes nothing, whichever device it comes from. */
   'POST /checkin': {
-    body: { habitId: id, date: day.named('日期'), remark: checkIns.fields.remark, mood: checkIns.fields.mood },
+    body: { ...ofDay, remark: checkIns.fields.remark, mood: checkIns.fields.mood },
     run: ({ user, body: { habitId, date, ...about } }) => {
-      const habit = habits.get(user, habitId)
-      const day = date ?? user.today
-      if (!checkIns.first(user, { habitId, day })) checkIns.create(user, { habitId, day, ...about })
-      return withFigures(user, habit)
+      checkIns.make(user, { habitId, day: date ?? user.today, ...about })
+      return withFigures(user, habitId)
     },
   },
+  'POST /checkin/cancel': {
+    body: ofDay,
+    run: ({ user, body: { habitId, date } }) => {
+      const checkIn = checkIns.first(user, { habitId, day: date ?? user.today })
+      if (checkIn) takeBack(user, checkIn)
+      return withFigures(user, habitId)
+    },
+  },
+  'DELETE /checkin/delete': { query: { id }, run: ({ user, query }) => takeBack(user, checkIns.known(user, query.id)) },
 })

@@ -17,7 +17,7 @@ const memos = records(
     tags: limited(tags, words),
     sortOrder: whole,
   },
-  { filters: ['category'], search: { title: ['title'] }, trash: 2, title: memo => memo.title || memo.content },
+  { filters: ['category'], search: { title: ['title'] }, offline: true, title: memo => memo.title || memo.content },
 )
 
 action('create_memo', { content: memos.fields.content.required }, (user, memo) => memos.create(user, memo))

@@ -6,7 +6,6 @@ import { normalizePeriodSettings } from '#core/period-settings'
 import { moodPatterns, periodTrends, summarizePeriods, symptomPatterns } from '#core/period-summary'
 import { daysAt, periodReminders } from '#core/reminder'
 import { fieldsOf } from '#core/value'
-import { sql } from '../database'
 import { day, limited, text, whole, within } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
@@ -29,7 +28,7 @@ const periods = records(
     mood: whole.or(2),
     notes: limited(notes),
   },
-  { order: sql`startDate DESC, id DESC`, trash: 8, encrypted: '生理期记录' },
+  { offline: true, encrypted: '生理期记录' },
 )
 
 const recorded = (user: Owner) => periods.find(user).map(normalizePeriod)

@@ -23,7 +23,10 @@ const plans = records(
     quadrant: within(1, 4).or(4).named('重要程度'),
     category: text(50).named('标签'),
   },
-  { counts: { weekPlan: { planType: week! }, monthPlan: { planType: month! }, yearPlan: { planType: year! } } },
+  {
+    offline: true,
+    counts: { weekPlan: { planType: week! }, monthPlan: { planType: month! }, yearPlan: { planType: year! } },
+  },
 )
 const { planType, planCycle } = plans.fields
 
@@ -36,13 +39,13 @@ export default routes('/tallora/plan', plans.crud, {
   },
   'PUT /complete': {
     query: { id },
-    run: ({ user, query }) => plans.update(user, query.id, { status: planStatus.completed }),
+    run: ({ user, query }) => plans.write(user, query.id, { status: planStatus.completed }),
   },
   'PUT /postpone': {
     query: { id, newPlanCycle: planCycle.required },
     run: ({ user, query }) => {
       const { start, end, cycle } = periodOfCycle(query.newPlanCycle) ?? refuse('规划周期不正确')
-      return plans.update(user, query.id, { planCycle: cycle, startDate: start, endDate: end })
+      return plans.write(user, query.id, { planCycle: cycle, startDate: start, endDate: end })
     },
   },
 })

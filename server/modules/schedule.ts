@@ -21,7 +21,7 @@ export const courses = records(
     remark: limited(remark),
     sortOrder: whole,
   },
-  { trash: 6, title: course => course.courseName, counts: { schedule: {} } },
+  { offline: true, title: course => course.courseName, counts: { schedule: {} } },
 )
 
 reminds('COURSE', (user, { until }, { reminderAdvance }) =>

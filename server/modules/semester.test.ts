@@ -20,7 +20,7 @@ test('one semester is current; archived and deleted ones leave nothing behind', 
   expect(await current()).toBe('春季')
 
   await user(`PUT /tallora/semester/archive?id=${autumn}`)
-  await user('PUT /tallora/semester/update', { id: autumn, name: '秋', isCurrent: true })
+  await user('PUT /tallora/semester/update', { id: autumn, name: '秋' })
   expect([await names('archived'), await names('unarchived'), await current()]).toEqual([['秋'], ['春季'], '春季'])
   await user(`DELETE /tallora/semester/delete?id=${spring}`)
   expect(await current()).toBeUndefined()

@@ -1,4 +1,4 @@
-import { syncedKinds } from '#core/change'
+import { syncedKinds } from '#core/kinds'
 import { fieldsOf } from '#core/value'
 import { sql } from '../database'
 import { anything, list, oneOf, record, text } from '../fields'
@@ -6,12 +6,9 @@ import { kinds } from '../kinds'
 import type { Owner } from '../owner'
 import { routes } from '../routes'
 
-/** What devices keep a copy of: the name that travels, and the kind of record. */
-const synced = { ...syncedKinds, habits: 'habit' }
-
 /** The newest version of each kind that the user has anything of. */
 function versionsOf(user: Owner) {
-  const newest = Object.entries(synced).map(([type, kind]) => {
+  const newest = Object.entries(syncedKinds).map(([type, kind]) => {
     const [record] = kinds.get(kind)?.find(user, sql`TRUE`, { order: sql`updateTime DESC`, limit: 1 }) ?? []
     return [type, record?.version]
   })
@@ -36,7 +33,7 @@ export default routes('/tallora/sync', {
     async prepare({ body, ask }) {
       const answers = await Promise.all(
         body.map(async each => {
-          if (!each || !ownCall.test(each.url)) return null
+          if (!each || !ownCall.test(each.url)) return { code: 400, msg: '服务器不认识这类数据，没有保存', data: null }
           const { headers, body: payload, ...call } = each
           return ask({ ...call, headers: fieldsOf(headers) as Record<string, string>, ...(payload && { payload }) })
         }),

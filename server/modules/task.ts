@@ -41,7 +41,7 @@ export const tasks = records(
     dueDate: dateTime.named('截止日期'),
     reminderTime: dateTime.named('提醒时间'),
     endDate: day.named('结束日期'),
-    parentId: id,
+    parentId: id.tiedTo('task'),
     repeatEndDate: dateTime.named('重复结束日期'),
     sortOrder: whole,
     /** When somebody last set a reminder, its own or a subtask's, and when that was heard here. */
@@ -50,7 +50,7 @@ export const tasks = records(
     /** When it was done; statistics by day and hour live on it. */
     completeTime: dateTime.locked,
     /** The task that carries on this one's rule. A device that ticks tells here under which id it shows that one. */
-    next: text(100),
+    next: text(100).tiedTo('task'),
     /** How the server made it, to tell whether anyone has changed it since. */
     madeAs: text(8).locked,
     /** Made by an automation rule: it is never what sets a rule off. */
@@ -59,7 +59,7 @@ export const tasks = records(
   {
     filters: ['status'],
     search: { title: ['title'] },
-    trash: 1,
+    offline: true,
     counts: {
       created: {},
       completed: { status: taskStatus.done },

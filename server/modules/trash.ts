@@ -1,4 +1,5 @@
 import { addDays } from '#core/date'
+import { idOf } from '#core/value'
 import { id, list } from '../fields'
 import { restore, trash, trashDays } from '../records'
 import { routes } from '../routes'
@@ -16,8 +17,7 @@ export default routes('/tallora/trash', {
     reads: [trash.kind],
     query: trash.asked,
     run: function* ({ user, query }) {
-      for (const entry of trash.each(user, query.dataType ? { dataType: Number(query.dataType) } : {}))
-        yield about(entry)
+      for (const entry of trash.each(user, query.dataType ? { dataType: idOf(query.dataType) } : {})) yield about(entry)
     },
   },
   'GET /page': {

@@ -1,5 +1,6 @@
 // The kinds of records that are written offline-first. Each declares itself in its store (`offlineRecords`).
-import { type Change, DataType, type Layer, type Overlay } from '#core/change'
+import type { Change, DataType, Layer, Overlay } from '#core/change'
+import { declaredKinds } from '#core/kinds'
 import type { Envelope, Fields, Id } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
@@ -74,7 +75,7 @@ export async function kindOf(dataType: DataType) {
 
 /** Every kind that is written offline-first, whether somebody has used it or not. */
 export async function allKinds(): Promise<[DataType, KnownKind][]> {
-  const types = Object.values(DataType).filter(hasStore)
+  const types = [...declaredKinds.keys()].filter(hasStore)
   const started = await Promise.all(types.map(kindOf))
   return types.flatMap((type, i) => (started[i] ? [[type, started[i]]] : []))
 }

@@ -1,5 +1,6 @@
 // Earlier versions of the app kept what waits in lists: these become changes of their own at the first start.
-import { type Change, type QueuedChange, recordOf, syncedKinds } from '#core/change'
+import { type Change, type QueuedChange, recordOf } from '#core/change'
+import { syncedKinds } from '#core/kinds'
 import { fieldsOf, type Id, idOf, isRecord, listOf } from '#core/value'
 import { storage } from '@/phone/storage'
 

@@ -1,6 +1,8 @@
 // One backup on the device: all lists, the profile, the settings and what the user made himself, as the server has them.
 import type { DataType } from '#core/change'
 import { parseLayoutConfig } from '#core/dashboardLayout'
+import { listNameOf } from '#core/kinds'
+import type { User } from '#core/session'
 import { type Envelope, type Fields, fieldsOf, isOk, isRecord, listOf, rowsOf, textOf } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
 import { BackupApi } from '@/marlo/api/tallora/backup'
@@ -13,7 +15,6 @@ import { automationService } from './automation'
 import { customThemeService } from './custom-theme'
 import { dashboardLayoutService } from './dashboard-layout'
 import { setDisplay } from './display'
-import { listNames } from './export'
 import { queueManager } from './offline-queue-manager'
 import { fetchSetting, saveSetting } from './profile-settings'
 import { themeService } from './theme'
@@ -42,6 +43,9 @@ async function sendWaiting() {
   if (changes().some(change => change.status !== 'failed')) fail('还有改动没有同步，请稍后再试')
 }
 
+/** Whose backup it is: ids mean nothing in another account. */
+const accountOf = ({ id, createTime }: Pick<User, 'id' | 'createTime'>) => `${id} ${createTime}`
+
 const backup = () => fieldsOf(getStorageSync(slot))
 /** When the backup was made, as ISO text; '' when there is none. */
 export const backupTime = () => textOf(fieldsOf(backup().meta).backupTime)
@@ -61,10 +65,16 @@ export async function makeBackup(version: string) {
   if (!user || !setting) return fail(unreachable)
   const { theme, syncEnabled, reminderConfig, homeWidgets } = setting
   const record = {
-    meta: { app: 'Tallora', version, backupTime: new Date().toISOString(), formatVersion: '1.0.0' },
+    meta: {
+      app: 'Tallora',
+      version,
+      backupTime: new Date().toISOString(),
+      formatVersion: '1.0.0',
+      account: accountOf(user),
+    },
     profile: { avatar: user.avatar, nickname: user.nickname },
     setting: { theme, syncEnabled, reminderConfig, homeWidgets },
-    data: Object.fromEntries(kinds.map(([type], i) => [listNames.get(type) ?? type, lists[i]])),
+    data: Object.fromEntries(kinds.map(([type], i) => [listNameOf(type), lists[i]])),
     customizations: {
       customThemes: themes,
       dashboardLayout: layout && parseLayoutConfig(layout),
@@ -80,13 +90,19 @@ export async function makeBackup(version: string) {
 
 /** So many go in one call. */
 const few = 50
-/** The oldest first: a record may belong to an earlier one. */
-async function restoreList(dataType: DataType | 'automationRule', records: unknown[], present: Promise<Fields[]>) {
-  const ids = new Set((await present).map(({ id }) => id))
+/** The oldest first: a record may belong to an earlier one. Answers what the server said of those that it refused. */
+async function restoreList(dataType: DataType, records: unknown[], present: Promise<Fields[]>, account: string) {
+  const ids = new Set(account ? [] : (await present).map(({ id }) => id))
   const missing = records.filter(record => !ids.has(fieldsOf(record).id)).reverse()
-  for (let i = 0; i < missing.length; i += few)
-    await taken(BackupApi.restoreRecords(dataType, missing.slice(i, i + few), options))
-  return missing.length > 0
+  const refusals: string[] = []
+  for (let i = 0; i < missing.length; i += few) {
+    const some = missing.slice(i, i + few)
+    const reply = await BackupApi.restoreRecords(dataType, some, account || undefined, options)
+    if (!reply) fail(unreachable)
+    else if (!isOk(reply)) refusals.push(...some.map(() => reply.msg))
+    else refusals.push(...listOf(fieldsOf(reply.data).refused).map(each => textOf(fieldsOf(each).msg)))
+  }
+  return refusals
 }
 
 async function restoreSetting({ theme, syncEnabled, reminderConfig, homeWidgets }: Fields) {
@@ -106,13 +122,18 @@ async function restoreSetting({ theme, syncEnabled, reminderConfig, homeWidgets 
 
 /** Brings back what is gone and leaves what is there; throws what the user has to know. */
 export async function restoreBackup() {
-  const { data, profile, setting, customizations } = backup()
+  const { meta, data, profile, setting, customizations } = backup()
   if (!isRecord(data)) return fail(backupTime() ? '备份文件缺少数据' : '没有可恢复的备份')
   if (!useUserStore().isLogin) fail('恢复头像和昵称需要先登录')
   await sendWaiting()
+  const user = (await useUserStore().getInfo()) ?? fail(unreachable)
+  const madeOf = textOf(fieldsOf(meta).account)
+  const account = madeOf === accountOf(user) ? '' : madeOf
+  const refusals: string[] = []
   for (const [type, kind] of await allKinds()) {
-    const records = listOf(data[listNames.get(type) ?? type])
-    if (await restoreList(type, records, told(kind.calls.list({}, options)))) await kind.refresh()
+    const records = listOf(data[listNameOf(type)])
+    refusals.push(...(await restoreList(type, records, told(kind.calls.list({}, options)), account)))
+    if (records.length) await kind.refresh()
   }
 
   const { avatar, nickname } = fieldsOf(profile)
@@ -129,7 +150,9 @@ export async function restoreBackup() {
     const { success } = await dashboardLayoutService.saveLayout(parseLayoutConfig(dashboardLayout))
     if (!success) fail(unreachable)
   }
-  await restoreList('automationRule', listOf(automationRules), told(CustomizationApi.automationRule.list(options)))
+  const rules = told(CustomizationApi.automationRule.list(options))
+  refusals.push(...(await restoreList('automationRule', listOf(automationRules), rules, account)))
   await automationService.loadRules()
   await restoreSetting(fieldsOf(setting))
+  if (refusals.length) fail(`有 ${refusals.length} 条记录未能恢复：${refusals[0]}`)
 }

@@ -1,6 +1,7 @@
 // Starts the offline machinery and runs the sync: what waits is sent, and the outcome told. Every write travels by
 // itself, so there are no lists to compare with the server's, and no conflicts to settle.
-import { isTempId, syncedKinds } from '#core/change'
+import { isTempId } from '#core/change'
+import { syncedKinds } from '#core/kinds'
 import { fieldsOf, textOf } from '#core/value'
 import { kinds } from '@/marlo/offline/kinds'
 import { userChanged } from '@/marlo/seams'

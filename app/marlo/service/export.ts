@@ -1,20 +1,17 @@
 // Writes the user's records into a file of his own.
-import { syncedKinds } from '#core/change'
 import { type ExportedData, type ExportFormat, exportFile, exportFormats } from '#core/export'
+import { listNameOf } from '#core/kinds'
 import { today } from '@/marlo/helper/today'
 import { allKinds } from '@/marlo/offline/kinds'
 import { actionSheet, dialog, loading, toast } from '@/phone/feedback'
 import { saveFile } from '@/phone/files'
-
-/** Lists have their plural names: 'tasks'. A kind without one has its own. */
-export const listNames = new Map(Object.entries(syncedKinds).map(([list, kind]) => [kind, list]))
 
 /** All lists, as the server or the device has them; nothing when one of them can't be had. */
 async function collectUserData(): Promise<ExportedData | undefined> {
   const kinds = await allKinds()
   const loaded = await Promise.all(kinds.map(([, kind]) => kind.open()))
   if (!loaded.every(Boolean)) return
-  return Object.fromEntries(kinds.map(([type, kind]) => [listNames.get(type) ?? type, kind.read()]))
+  return Object.fromEntries(kinds.map(([type, kind]) => [listNameOf(type), kind.read()]))
 }
 
 export async function executeExport() {

@@ -1,10 +1,12 @@
 // Keeps the writes that pages make straight through the API while there is no network. They wait with all others.
-import { type ChangeType, isTempId, syncedKinds } from '#core/change'
+import { type ChangeType, isTempId } from '#core/change'
+import { declaredKinds } from '#core/kinds'
 import { tooLong } from '#core/limits'
 import type { Envelope } from '#core/value'
 import { fieldsOf } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { withKnownIds } from '@/marlo/offline/delivery'
+import { kindOf } from '@/marlo/offline/kinds'
 import { add, build } from '@/marlo/offline/outbox'
 import type { RequestConfig } from '@/marlo/request'
 import { signedInUser } from '@/marlo/session/session'
@@ -15,10 +17,9 @@ const typeOf: Record<string, ChangeType> = { POST: 'create', PUT: 'update', PATC
 
 /** Only the plain writes of a record can wait here; whatever else a page sends needs its answer at once. */
 function changeOf({ url, method, data }: RequestConfig) {
-  const [, kind = '', id] = url.match(/^\/?tallora\/(\w+)\/(?:create|update|delete)(?:\?id=([^&]+))?$/) ?? []
-  const dataType = Object.values(syncedKinds).find(each => each === kind)
+  const [, dataType, id] = url.match(/^\/?tallora\/(\w+)\/(?:create|update|delete)(?:\?id=([^&]+))?$/) ?? []
   const operation = typeOf[method.toUpperCase()]
-  if (!dataType || !operation) return
+  if (!dataType || !declaredKinds.has(dataType) || !operation) return
   const sent = { ...fieldsOf(data), ...(id && { id }) }
   return { dataType, operation, data: sent, ...(operation === 'create' && { tempId: newId('temp_') }) }
 }
@@ -28,6 +29,7 @@ async function take(config: RequestConfig, isOnline: boolean): Promise<Envelope 
   const change = changeOf(config)
   if (!change || signedInUser() === undefined || !useOfflineQueueStore().queueEnabled) return
   if (isOnline && !isTempId(change.data.id)) return
+  if (!(await kindOf(change.dataType))) return // written only while the server can be had
   const complaint = tooLong(change.dataType, change.data)
   if (complaint) {
     toast(complaint)

@@ -26,3 +26,5 @@ export const useAccountBudgetStore = defineStore('accountBudget', () => {
     setBudget: (categoryName: string, amount: number) => budgets.create({ ...thisMonth(), categoryName, amount }),
   }
 })
+
+export default useAccountBudgetStore

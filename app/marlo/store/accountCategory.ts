@@ -24,3 +24,5 @@ export const useAccountCategoryStore = defineStore('accountCategory', () => {
   }
   return { ...categories, namesOf }
 })
+
+export default useAccountCategoryStore

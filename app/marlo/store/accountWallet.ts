@@ -17,3 +17,5 @@ export const useAccountWalletStore = defineStore('accountWallet', () => {
   rememberList('tallora-account-wallet-cache', wallets)
   return wallets
 })
+
+export default useAccountWalletStore

@@ -4,7 +4,7 @@ import { computed, ref } from 'vue'
 import type { Change, QueuedChange } from '#core/change'
 import * as outbox from '@/marlo/offline/outbox'
 
-export { ChangeStatus, ChangeType, DataType } from '#core/change'
+export { ChangeStatus, ChangeType } from '#core/change'
 
 /** How often a refused change may be sent again by "retry all". */
 const retries = 3

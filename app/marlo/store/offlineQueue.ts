@@ -3,7 +3,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { ChangeType, QueuedChange } from '#core/change'
-import { syncedKinds } from '#core/change'
+import { listNameOf } from '#core/kinds'
 import type { Fields } from '#core/value'
 import { useOfflineQueueStore as useChangeQueueStore } from './offline-queue'
 import { getStorageSync, setStorageSync } from './storage'
@@ -29,14 +29,13 @@ export interface QueuedOperation {
   error: string | null
 }
 
-const plurals = Object.fromEntries(Object.entries(syncedKinds).map(([plural, kind]) => [kind, plural]))
 const statuses = { pending: 'pending', syncing: 'processing', failed: 'failed' } as const
 
 const operationOf = (change: QueuedChange): QueuedOperation => ({
   id: change.id,
   type: change.operation,
   status: statuses[change.status],
-  payload: { dataType: plurals[change.dataType] ?? change.dataType, id: change.data.id, data: change.data },
+  payload: { dataType: listNameOf(change.dataType), id: change.data.id, data: change.data },
   retryCount: change.attempts,
   createdAt: change.createdAt,
   processedAt: change.failedAt ?? null,

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { timeAgo } from '#core/date'
+import { syncedKinds } from '#core/kinds'
 import type { Id } from '#core/value'
 import { isRecord, percentOf, sameId } from '#core/value'
 import { now } from '@/marlo/helper/today'
@@ -30,8 +31,7 @@ export interface Conflict {
 export const syncConfig = {
   syncInterval: 3000,
   retryConfig: { maxAttempts: 5, retryDelay: 500, backoffMultiplier: 2, maxRetryDelay: 30_000 },
-  /** In the order of their priority. */
-  dataTypes: ['tasks', 'memos', 'countdowns', 'goals', 'habits', 'diaries', 'schedules', 'accounts', 'periods'],
+  dataTypes: Object.keys(syncedKinds),
 }
 
 const initial = () => ({

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
-import { syncedKinds } from '#core/change'
+import { syncedKinds } from '#core/kinds'
 import { VERSION_HISTORY_KEY } from '#core/storage-keys'
 import { type Fields, fieldsOf, type Id, listOf } from '#core/value'
 import { type VersionRecord, versionTexts, withVersion } from '#core/versionHistory'

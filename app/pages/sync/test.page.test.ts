@@ -45,7 +45,7 @@ test.each([
 test('local data are counted by kind; without a network the sync says that it could not run', async () => {
   const { press, log } = await open()
   await press('测试：收集本地数据')
-  expect(log(2)[1]).toMatch(/^success 本地数据收集成功: tasks: 0 条, .*habits: 0 条, .*periods: 0 条$/)
+  expect(log(2)[1]).toMatch(/^success 本地数据收集成功: tasks: 0 条, .*periods: 0 条, .*habits: 0 条, .*: 0 条$/)
   useSyncStore().setNetworkStatus('offline')
   await press('测试：执行完整同步')
   expect(log(2)).toEqual(['error 错误类型: unknown', 'error 同步失败: 未知错误'])

@@ -2,9 +2,8 @@ import { computed, reactive } from 'vue'
 import { type FiveYearPlan, selectedOf } from '#core/five-year'
 import type { Plan } from '#core/plan'
 import { type PlanKind, periodOf } from '#core/plan-period'
-import { currentPeriod, groupPlans, type PlanView, periodNames, shownPlans } from '#core/plan-view'
+import { currentPeriod, groupPlans, type PlanView, periodNames, planFigures, shownPlans } from '#core/plan-view'
 import type { Id } from '#core/value'
-import { percentOf } from '#core/value'
 import { today } from '@/marlo/helper/today'
 import { isOffline } from '@/marlo/offline/network'
 import { useExperienceStore } from '@/marlo/store/experience'
@@ -48,15 +47,14 @@ export function usePlanning() {
 
   const banner = computed(() => {
     const { kind, selected } = view.value
-    const all = shown.value.length
-    const completed = shown.value.filter(plan => plan.completed).length
+    const { all, completed, open, percent } = planFigures(shown.value)
     return {
       ...periodNames(kind, periodOf(kind, today.value, selected), selected),
-      percent: percentOf(completed, all),
+      percent,
       figures: [
         { value: all, label: '全部' },
         { value: completed, label: '已完成' },
-        { value: all - completed, label: '进行中' },
+        { value: open, label: '进行中' },
       ],
     }
   })

@@ -1,0 +1,9 @@
+import type { DeclaredKind } from '../kinds'
+
+export default {
+  label: '记账',
+  icon: 'account',
+  list: 'accounts',
+  newest: 'accountDate',
+  trash: 7,
+} satisfies DeclaredKind

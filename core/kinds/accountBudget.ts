@@ -1,0 +1,3 @@
+import type { DeclaredKind } from '../kinds'
+
+export default { label: '预算', icon: 'account', list: 'budgets' } satisfies DeclaredKind

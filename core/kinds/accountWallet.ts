@@ -1,0 +1,3 @@
+import type { DeclaredKind } from '../kinds'
+
+export default { label: '钱包', icon: 'account', list: 'wallets' } satisfies DeclaredKind

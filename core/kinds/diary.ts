@@ -1,0 +1,3 @@
+import type { DeclaredKind } from '../kinds'
+
+export default { label: '日记', icon: 'diary', list: 'diaries', newest: 'createTime', trash: 5 } satisfies DeclaredKind

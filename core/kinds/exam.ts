@@ -1,0 +1,3 @@
+import type { DeclaredKind } from '../kinds'
+
+export default { label: '考试', icon: 'schedule', list: 'exams' } satisfies DeclaredKind

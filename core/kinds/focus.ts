@@ -1,0 +1,3 @@
+import type { DeclaredKind } from '../kinds'
+
+export default { label: '专注', icon: 'focus' } satisfies DeclaredKind

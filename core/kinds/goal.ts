@@ -1,0 +1,3 @@
+import type { DeclaredKind } from '../kinds'
+
+export default { label: '目标', icon: 'goal', list: 'goals', trash: 4 } satisfies DeclaredKind

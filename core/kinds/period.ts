@@ -1,0 +1,9 @@
+import type { DeclaredKind } from '../kinds'
+
+export default {
+  label: '生理期',
+  icon: 'period',
+  list: 'periods',
+  newest: 'startDate',
+  trash: 8,
+} satisfies DeclaredKind

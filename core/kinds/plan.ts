@@ -1,0 +1,3 @@
+import type { DeclaredKind } from '../kinds'
+
+export default { label: '规划', icon: 'goal', list: 'plans' } satisfies DeclaredKind

@@ -1,0 +1,3 @@
+import type { DeclaredKind } from '../kinds'
+
+export default { label: '课程表', icon: 'schedule', list: 'schedules', trash: 6 } satisfies DeclaredKind

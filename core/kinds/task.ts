@@ -1,0 +1,3 @@
+import type { DeclaredKind } from '../kinds'
+
+export default { label: '事项', title: '待办事项', icon: 'todo', list: 'tasks', trash: 1 } satisfies DeclaredKind
