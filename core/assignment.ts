@@ -74,19 +74,20 @@ export const isAssignmentOverdue = (assignment: Assignment, now: DateTime) =>
 const byDueDate = (a: Assignment, b: Assignment) => compareTexts(a.dueDate, b.dueDate)
 
 /** Those to be handed in, the most urgent first; overdue ones are among them. */
-export const assignmentsDue = (assignments: readonly Assignment[]) => assignments.filter(isDue).sort(byDueDate)
+export const assignmentsDue = <A extends Assignment>(assignments: readonly A[]) =>
+  assignments.filter(isDue).sort(byDueDate)
 export const assignmentsOn = (assignments: readonly Assignment[], day: Day) =>
   assignments.filter(({ dueDate }) => dueDate.slice(0, 10) === day).sort(byDueDate)
 
 export type AssignmentFilter = 'all' | 'pending' | 'upcoming' | 'overdue' | 'completed'
 
 /** What stands under a tab of the list. */
-export function assignmentsUnder(
+export function assignmentsUnder<A extends Assignment>(
   filter: AssignmentFilter,
-  assignments: readonly Assignment[],
+  assignments: readonly A[],
   now: DateTime,
   days = 7,
-): readonly Assignment[] {
+): readonly A[] {
   const end = addMinutes(now, days * 24 * 60)
   switch (filter) {
     case 'pending':

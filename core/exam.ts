@@ -94,16 +94,18 @@ export const isExamOverdue = (exam: Exam, today: Day) => !isDone(exam) && exam.e
 const isExamAhead = (exam: Exam, today: Day) => !isDone(exam) && !isExamOverdue(exam, today)
 
 /** The nearest first; of a day those without a time. */
-export const examsByDay = (exams: readonly Exam[]) =>
+export const examsByDay = <E extends Exam>(exams: readonly E[]) =>
   [...exams].sort((a, b) => compareTexts(a.examDate, b.examDate) || compareTexts(a.examTime, b.examTime))
-export const examsAhead = (exams: readonly Exam[], today: Day) =>
+export const examsAhead = <E extends Exam>(exams: readonly E[], today: Day) =>
   examsByDay(exams.filter(exam => isExamAhead(exam, today)))
-export const examsOn = (exams: readonly Exam[], day: Day) => examsByDay(exams.filter(exam => exam.examDate === day))
+export const examsBetween = <E extends Exam>(exams: readonly E[], first: Day, last: Day) =>
+  examsByDay(exams.filter(({ examDate }) => first <= examDate && examDate <= last))
+export const examsOn = (exams: readonly Exam[], day: Day) => examsBetween(exams, day, day)
 
 export type ExamFilter = 'all' | 'upcoming' | 'overdue' | 'completed' | 'midterm' | 'final'
 
 /** What stands under a tab of the list. */
-export function examsUnder(filter: ExamFilter, exams: readonly Exam[], today: Day): readonly Exam[] {
+export function examsUnder<E extends Exam>(filter: ExamFilter, exams: readonly E[], today: Day): readonly E[] {
   if (filter === 'upcoming') return examsAhead(exams, today)
   if (filter === 'overdue') return examsByDay(exams.filter(exam => isExamOverdue(exam, today)))
   if (filter === 'completed') return exams.filter(isDone)

@@ -1,18 +1,20 @@
 // The five-year plans that a user divides his time into. Their years may overlap.
 import type { Plan } from './plan'
 import { spanPeriod, type YearSpan, yearOf } from './plan-period'
-import { fieldsOf, listOf, textOf, toInteger } from './value'
+import { cleaned, fieldsOf, type Id, idOf, sameId, textOf, toInteger } from './value'
 
 export interface FiveYearPlan extends YearSpan {
-  id: string
+  id: Id
+  /** What the device that made it called it. */
+  tempId?: string
   /** "一五计划" */
   label: string
   remark: string
 }
 
-/** Every user begins with this one. */
+/** Every user begins with this one. Every device knows it by this id. */
 export const firstFiveYearPlan: FiveYearPlan = {
-  id: '5y-1',
+  id: 'temp_5y-1',
   label: '一五计划',
   startYear: 2026,
   endYear: 2031,
@@ -25,23 +27,20 @@ export const fiveYearLabels = [...'一二三四五六七八九'].map(numeral => 
 /** "一五规划": the same in the words of the page. */
 export const asPlanning = (label: string) => label.replace('计划', '规划')
 
-/** The five-year plans as the device kept them; the first one for a user who has kept none yet. */
-export function normalizeFiveYearPlans(value: unknown): FiveYearPlan[] {
-  if (!Array.isArray(value)) return [firstFiveYearPlan]
-  return listOf(value).map(each => {
-    const plan = fieldsOf(each)
-    return {
-      id: textOf(plan.id),
-      label: textOf(plan.label),
-      startYear: toInteger(plan.startYear),
-      endYear: toInteger(plan.endYear),
-      remark: textOf(plan.remark),
-    }
+export function normalizeFiveYearPlan(value: unknown): FiveYearPlan {
+  const record = fieldsOf(value)
+  return cleaned(record, {
+    id: idOf(record.id),
+    label: textOf(record.label),
+    startYear: toInteger(record.startYear),
+    endYear: toInteger(record.endYear),
+    remark: textOf(record.remark),
   })
 }
 
-export const selectedOf = (plans: readonly FiveYearPlan[], id: string) =>
-  plans.find(plan => plan.id === id) ?? plans[0] ?? noFiveYearPlan
+/** The one that was chosen, by any of its ids; the first, once that is gone. */
+export const selectedOf = (plans: readonly FiveYearPlan[], id: Id) =>
+  plans.find(plan => sameId(plan.id, id) || sameId(plan.tempId, id)) ?? plans[0] ?? noFiveYearPlan
 
 /** The first one that holds the day's year. */
 export const fiveYearPlanOf = (plans: readonly FiveYearPlan[], day: string) =>

@@ -5,7 +5,7 @@ import { dayTitle } from './month'
 import type { Plan } from './plan'
 import { type PlanKind, periodOf, yearOf } from './plan-period'
 import type { PlanView } from './plan-view'
-import { changedFields } from './value'
+import { changedFields, type Id } from './value'
 
 export interface PlanForm {
   title: string
@@ -16,7 +16,7 @@ export interface PlanForm {
   category: string
   planType: PlanKind
   /** The five-year plan of a plan for five years. */
-  fiveYearId: string
+  fiveYearId: Id
 }
 
 export const defaultStart = ({ kind, today, selected }: PlanView) => periodOf(kind, today, selected).start

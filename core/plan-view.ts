@@ -1,28 +1,17 @@
 // What the planning tab shows: the plans of one kind, by period, with the present period first.
+import type { SyncState } from './change'
 import type { Day } from './date'
 import { asPlanning, type FiveYearPlan, fiveYearPlanOf, fiveYearsOf, isInFiveYears } from './five-year'
 import { dayTitle, monthOf, monthTitle } from './month'
-import { type Plan, planKindOf, planKinds } from './plan'
+import { type Plan, planKindOf } from './plan'
 import { type PlanKind, type PlanPeriod, periodOf, weekNumberOf, yearOf } from './plan-period'
-import { compareTexts, fieldsOf, listOf, percentOf } from './value'
-
-/** The other kinds in whose views a plan shows too, by the plan's id. */
-export type PlanSyncMap = Readonly<Record<string, readonly PlanKind[]>>
-
-export function normalizeSyncMap(value: unknown): PlanSyncMap {
-  const entries = Object.entries(fieldsOf(value)).map(([id, kinds]) => {
-    const known = planKinds.map(kind => kind.value).filter(kind => listOf(kinds).includes(kind))
-    return [id, known] as const
-  })
-  return Object.fromEntries(entries)
-}
+import { compareTexts, percentOf } from './value'
 
 export interface PlanView {
   kind: PlanKind
   today: Day
-  fiveYearPlans: readonly FiveYearPlan[]
+  fiveYearPlans: readonly (FiveYearPlan & SyncState)[]
   selected: FiveYearPlan
-  syncMap: PlanSyncMap
   hidesCompleted: boolean
   /** Also the open plans of periods that are over. */
   showsUnfinished: boolean
@@ -67,7 +56,7 @@ export const planLabel = (plan: Plan, { fiveYearPlans, selected }: PlanView) =>
 export const shownPlans = (plans: readonly Plan[], view: PlanView) =>
   plans.filter(
     plan =>
-      (plan.type === view.kind || view.syncMap[plan.id]?.includes(view.kind)) &&
+      (plan.type === view.kind || plan.syncTargets.includes(view.kind)) &&
       (view.kind !== 'fiveyear' || isInFiveYears(plan, view.fiveYearPlans, view.selected)) &&
       !(view.hidesCompleted && plan.completed) &&
       (view.showsUnfinished || !plan.isOverdue),

@@ -1,17 +1,9 @@
 import { expect, test } from 'vitest'
-import { firstFiveYearPlan as first, fiveYearsOf, normalizeFiveYearPlans, selectedOf } from './five-year'
+import { firstFiveYearPlan as first, fiveYearsOf, selectedOf } from './five-year'
 import { buildPlanPayload, normalizePlan, type Plan } from './plan'
 import { newPlanForm, planFormOf, planOf, timeText } from './plan-form'
 import { type PlanKind, periodOf, periodOfCycle, weekNumberOf } from './plan-period'
-import {
-  currentPeriod,
-  groupPlans,
-  normalizeSyncMap,
-  type PlanView,
-  periodNames,
-  planLabel,
-  shownPlans,
-} from './plan-view'
+import { currentPeriod, groupPlans, type PlanView, periodNames, planLabel, shownPlans } from './plan-view'
 
 const second = { ...first, id: '5y-2', label: '二五计划', startYear: 2031, endYear: 2036 }
 const viewOn = (today: string, more: Partial<PlanView> = {}): PlanView => ({
@@ -19,13 +11,12 @@ const viewOn = (today: string, more: Partial<PlanView> = {}): PlanView => ({
   today,
   fiveYearPlans: [first],
   selected: first,
-  syncMap: {},
   hidesCompleted: false,
   showsUnfinished: false,
   ...more,
 })
 const plan = (id: number, startDate: string, more: object = {}): Plan =>
-  normalizePlan({ id, startDate, ...more }, 'week', '2026-03-11')
+  normalizePlan({ id, startDate, ...more }, '2026-03-11')
 
 test.each([
   ['week', '2026-03-11', '2026-03-09', '2026-03-15', '2026-W11'],
@@ -48,9 +39,9 @@ test('a cycle that no calendar has names no period', () => {
 })
 
 test('the records of every server become plans, and plans what the server keeps', () => {
-  const read = (record: object) => normalizePlan(record, 'month', '2026-03-11')
+  const read = (record: object) => normalizePlan(record, '2026-03-11')
   const kinds = [4, 'Five-Year', 'five_year', 7, '2', 'constructor'].map(planType => read({ planType }).type)
-  expect(kinds).toEqual(['fiveyear', 'fiveyear', 'fiveyear', 'month', 'month', 'month'])
+  expect(kinds).toEqual(['fiveyear', 'fiveyear', 'fiveyear', 'week', 'week', 'week'])
   const quadrants = [{ quadrant: '3' }, { quadrant: 0 }, { importance: 1 }, { quadrant: null, quadrantId: 2 }, {}]
   expect(quadrants.map(record => read(record).quadrant)).toEqual([3, 4, 1, 2, 4])
   const late = [{}, { status: 2 }, { isOverdue: false }, { endDate: '2026-03-11' }]
@@ -66,6 +57,7 @@ test('the records of every server become plans, and plans what the server keeps'
     remark: '数据',
     quadrant: 2,
     category: 'work',
+    syncTargets: ['month'],
   }
   expect(buildPlanPayload(read(stored))).toEqual({ ...stored, targetValue: 1, currentValue: 0 })
 })
@@ -103,14 +95,12 @@ test('banner and group call a week by its Monday', () => {
 
 test('a list shows its own kind and what is synced to it; what is late or done only if it is wanted', () => {
   const plans = [
-    plan(1, '2026-03-09'),
+    plan(1, '2026-03-09', { syncTargets: ['month', 'decade'] }),
     plan(2, '2026-03-02', { endDate: '2026-03-08' }),
     plan(3, '2026-03-09', { status: 2 }),
     plan(4, '2026-03-01', { planType: 2 }),
   ]
-  const syncMap = normalizeSyncMap({ 1: ['month', 'decade'], 4: 'week' })
-  const idsIn = (more: Partial<PlanView>) =>
-    shownPlans(plans, viewOn('2026-03-11', { syncMap, ...more })).map(({ id }) => id)
+  const idsIn = (more: Partial<PlanView>) => shownPlans(plans, viewOn('2026-03-11', more)).map(({ id }) => id)
   expect(idsIn({})).toEqual([1, 3])
   expect(idsIn({ showsUnfinished: true, hidesCompleted: true })).toEqual([1, 2])
   expect(idsIn({ kind: 'month' })).toEqual([1, 4])
@@ -120,7 +110,7 @@ test('a plan for five years stays with those that it was made for', () => {
   const view = viewOn('2026-03-11', { kind: 'fiveyear', fiveYearPlans: [first, second], selected: second })
   const fields = planOf({ ...newPlanForm(view), title: '房子' }, view)
   expect(fields).toMatchObject({ type: 'fiveyear', startDate: '2031-01-01', endDate: '2036-12-31', cycle: '2031-2036' })
-  const made = normalizePlan({ ...fields, id: 1 }, 'week', view.today)
+  const made = normalizePlan({ ...fields, id: 1 }, view.today)
   expect([shownPlans([made], view).length, shownPlans([made], { ...view, selected: first }).length]).toEqual([1, 0])
   expect(planLabel(made, view)).toBe('二五规划')
 
@@ -144,10 +134,4 @@ test('an edit writes what was changed, and the period only if the plan was moved
   for (const [planType, startDate, cycle] of moves)
     expect(planOf({ ...before, planType, startDate }, view, before).cycle).toBe(cycle)
   expect(timeText(before, view)).toBe('2026年3月9日 — 2026年3月15日')
-})
-
-test('the device may have kept anything', () => {
-  expect(normalizeFiveYearPlans(undefined)).toEqual([first])
-  expect(normalizeFiveYearPlans([])).toEqual([])
-  expect(normalizeFiveYearPlans([{ ...second, startYear: '2031' }])).toEqual([second])
 })

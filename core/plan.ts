@@ -1,7 +1,7 @@
 import { type Day, toDateString } from './date'
 import { limitTexts, usualTexts } from './limits'
 import type { PlanKind } from './plan-period'
-import { type Draft, fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
+import { cleaned, type Draft, fieldsOf, type Id, idOf, listOf, lookUp, textOf, toNumber } from './value'
 
 export interface Plan {
   id: Id
@@ -11,13 +11,16 @@ export interface Plan {
   endDate: Day
   completed: boolean
   note: string
-  /** As it was when the plan was read: a tick doesn't take its row away. */
+  /** The note under the server's name, which its earlier versions go by. */
+  remark?: string
   isOverdue: boolean
   /** 1 to 4: important and urgent, important, urgent, neither. */
   quadrant: number
   category: string
   /** The period that it was made for: '2026-W11', '2026-2031'. */
   cycle: string
+  /** The other kinds among whose plans it shows, too. */
+  syncTargets: readonly PlanKind[]
 }
 
 /** `planType` is the kind's number on the server. */
@@ -61,15 +64,14 @@ function readQuadrant(value: unknown) {
 export const isLate = ({ completed, endDate }: Pick<Plan, 'completed' | 'endDate'>, today: Day) =>
   !completed && endDate !== '' && endDate < today
 
-/** `kind` is what a record counts as that doesn't tell its own. */
-export function normalizePlan(value: unknown, kind: PlanKind, today: Day): Plan {
+export function normalizePlan(value: unknown, today: Day): Plan {
   const record = fieldsOf(value)
   const endDate = toDateString(record.endDate)
   const completed = record.status === planStatus.completed || record.completed === true
-  return {
+  return cleaned(record, {
     id: idOf(record.id),
     title: textOf(record.title),
-    type: readKind(record.planType ?? record.type ?? record.plan_type) ?? kind,
+    type: readKind(record.planType ?? record.type ?? record.plan_type) ?? 'week',
     startDate: toDateString(record.startDate),
     endDate,
     completed,
@@ -78,7 +80,8 @@ export function normalizePlan(value: unknown, kind: PlanKind, today: Day): Plan 
     quadrant: readQuadrant(record.quadrant ?? record.quadrantId ?? record.importance),
     category: textOf(record.category ?? record.tag),
     cycle: textOf(record.planCycle ?? record.cycle),
-  }
+    syncTargets: planKinds.map(({ value }) => value).filter(kind => listOf(record.syncTargets).includes(kind)),
+  })
 }
 
 export const buildPlanPayload = (plan: Draft<Plan>) => ({
@@ -90,7 +93,8 @@ export const buildPlanPayload = (plan: Draft<Plan>) => ({
   targetValue: 1,
   currentValue: 0,
   status: plan.completed === true ? planStatus.completed : planStatus.open,
-  remark: textOf(plan.note),
+  remark: textOf(plan.note ?? plan.remark),
   quadrant: readQuadrant(plan.quadrant),
   category: textOf(plan.category),
+  syncTargets: listOf(plan.syncTargets),
 })

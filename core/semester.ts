@@ -50,6 +50,8 @@ export function buildSemesterPayload(semester: Draft<Semester>) {
     startDate: toDateString(semester.startDate),
     endDate: toDateString(semester.endDate),
     remark: textOf(semester.remark || semester.note),
+    isCurrent: Boolean(semester.isCurrent ?? semester.current),
+    isArchived: Boolean(semester.isArchived ?? semester.archived),
   }
 }
 

@@ -104,10 +104,14 @@ export const keep = (page: Page, values: Record<string, unknown>) =>
 export const installed = (page: Page) => page.evaluate(async () => void (await navigator.serviceWorker.ready))
 
 let people = 0
-/** Someone new, signed in on his first tab; `ask` tells what the server holds of him, `set` and `make` change it there. */
-export async function signIn(page: Page, address: string) {
-  const mobile = String(13_800_000_000 + people++)
-  const reply = await page.request.post(`${address}/api/member/auth/register`, { data: { mobile, password: '1234' } })
+/**
+ * Someone new, signed in on his first tab; or, by his `number`, someone who has one more device. `ask` tells what the
+ * server holds of him, `set` and `make` change it there.
+ */
+export async function signIn(page: Page, address: string, number = '') {
+  const mobile = number || String(13_800_000_000 + people++)
+  const way = number ? 'login' : 'register'
+  const reply = await page.request.post(`${address}/api/member/auth/${way}`, { data: { mobile, password: '1234' } })
   const { accessToken, refreshToken, expiresTime, userId } = (await reply.json()).data
   await page.goto(address)
   const session = { token: accessToken, 'refresh-token': refreshToken, 'token-expire-time': expiresTime }

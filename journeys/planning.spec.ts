@@ -29,11 +29,10 @@ test('an unfinished week moves on across New Year, and a plan of two lists is ti
   await page.clock.fastForward(5 * day)
   await button(page, /有 1 个遗留项目/).click()
   await context.setOffline(true)
-  await button(page, '完成写年终总结').click()
-  await seeToast(page, '更新规划失败')
-  await context.setOffline(false)
   await button(page, '↻ 顺延').dblclick()
   await expect(card(page, '写年终总结')).toContainText('12月29日 — 1月4日')
+  await expect(card(page, '写年终总结')).toContainText('待同步')
+  await context.setOffline(false)
 
   await page.clock.fastForward(day)
   await page.reload()
@@ -90,4 +89,46 @@ test('a goal made under a second five-year plan stands there after a restart', a
   await expect(dialog(page, '规划').getByRole('button', { name: '2033-01-01' })).toBeVisible()
   await button(page, '保存').click()
   await expect.poll(() => ask('plan/list')).toMatchObject([{ planType: 2, planCycle: '2033-01' }, { planType: 4 }])
+})
+
+test('without a network from the start: the room of an exam, a tick, next week; another device has it once', async ({
+  page,
+  server,
+  context,
+  browser,
+}) => {
+  const tablet = await (await browser.newContext()).newPage()
+  for (const device of [page, tablet]) await device.clock.install({ time: '2026-03-11T09:00' })
+  const { mobile, make } = await signIn(page, server.address)
+  await make('exam', { title: '高数期末', examDate: '2026-03-12', location: 'A楼301' })
+  await make('assignment', { title: '习题三' })
+  await installed(page)
+  await type(page, '/pages/schedule/week')
+  await expect(top(page)).toContainText('高数期末')
+
+  await context.setOffline(true)
+  await start(page, '/#/pages/schedule/exam-list')
+  await expect(button(page, /高数期末.*明天考试.*A楼301/)).toBeVisible()
+  await type(page, '/pages/schedule/assignment-list')
+  await button(page, /习题三/).click()
+  await button(page, '已完成').click()
+  await button(page, '保存').click()
+  await expect(button(page, /习题三.*待同步.*已完成/)).toBeVisible()
+  await type(page, '/pages/index/planning')
+  await button(page, '新建规划').click()
+  await dialog(page, '规划').getByLabel('标题').fill('复习线代')
+  await dialog(page, '规划').getByRole('button', { name: '2026-03-09' }).click()
+  await dialog(page, '起始时间').getByText('16日').dispatchEvent('click')
+  await button(page, '确定').click()
+  await button(page, '保存').click()
+  await start(page, '/#/pages/index/planning')
+  await expect(card(page, '复习线代')).toContainText('3月16日 — 3月22日')
+
+  await context.setOffline(false)
+  await expect(card(page, '复习线代')).not.toContainText('待同步')
+  await signIn(tablet, server.address, mobile)
+  await type(tablet, '/pages/index/planning')
+  await expect(card(tablet, '复习线代')).toHaveCount(1)
+  await type(tablet, '/pages/schedule/assignment-list')
+  await expect(button(tablet, /习题三.*已完成/)).toHaveCount(1)
 })

@@ -16,11 +16,8 @@ test('assignments are due by the clock of their owner, and done by one call', as
   const soon = await add('2027-01-10 12:01:00')
   await add('')
   expect([await read('overdue'), await read('upcoming')]).toEqual([[late], [soon]])
-  expect((await user('GET /tallora/assignment/stats?scheduleId=7')).data).toMatchObject({ total: 1, overdue: 1 })
-  expect((await user('GET /tallora/assignment/by-course')).data).toMatchObject({ 7: [{ id: late }] })
 
   await user(`PUT /tallora/assignment/status?id=${late}&status=2`)
   expect(await read('overdue')).toEqual([])
   expect((await user(`PUT /tallora/assignment/status?id=${late}&status=3`)).msg).toBe('状态不正确')
-  expect((await user('GET /tallora/assignment/stats')).data).toMatchObject({ total: 3, completed: 1, overdue: 0 })
 })

@@ -1,11 +1,4 @@
-import {
-  assignmentStats,
-  assignmentStatus,
-  assignmentsByCourse,
-  assignmentsUnder,
-  assignmentTexts,
-  normalizeAssignment,
-} from '#core/assignment'
+import { assignmentStatus, assignmentsUnder, assignmentTexts, normalizeAssignment } from '#core/assignment'
 import { dateTime, id, limited, oneOf } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
@@ -34,15 +27,6 @@ const all = (user: Owner) => assignments.find(user).map(normalizeAssignment)
 export default routes('/tallora/assignment', assignments.crud, {
   'GET /upcoming': { run: ({ user }) => assignmentsUnder('upcoming', all(user), user.now) },
   'GET /overdue': { run: ({ user }) => assignmentsUnder('overdue', all(user), user.now) },
-  'GET /by-course': { run: ({ user }) => assignmentsByCourse(all(user)) },
-  'GET /stats': {
-    query: { scheduleId: id.or(null) },
-    run: ({ user, query: { scheduleId } }) =>
-      assignmentStats(
-        all(user).filter(({ courseId }) => scheduleId === null || courseId === scheduleId),
-        user.now,
-      ),
-  },
   'PUT /status': {
     query: { id, status: status.required },
     run: ({ user, query }) => assignments.write(user, query.id, { status: query.status }),

@@ -17,7 +17,7 @@ const plans = records(
   {
     offline: true,
     title: plan => plan.label,
-    makeFirst: user => makeOnce(user, plans, [{ ...firstFiveYearPlan, id: `temp_${firstFiveYearPlan.id}` }]),
+    makeFirst: user => makeOnce(user, plans, [firstFiveYearPlan]),
   },
 )
 

@@ -1,6 +1,6 @@
 import { planKinds, planStatus, planTexts } from '#core/plan'
 import { periodOfCycle } from '#core/plan-period'
-import { day, id, limited, number, oneOf, text, within } from '../fields'
+import { day, id, limited, list, number, oneOf, text, within } from '../fields'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
@@ -22,6 +22,7 @@ const plans = records(
     remark: limited(remark),
     quadrant: within(1, 4).or(4).named('重要程度'),
     category: text(50).named('标签'),
+    syncTargets: list(oneOf(...planKinds.map(({ value }) => value)), planKinds.length).named('周期同步'),
   },
   {
     offline: true,
@@ -30,7 +31,7 @@ const plans = records(
 )
 const { planType, planCycle } = plans.fields
 
-/** Lists hold the plans of all kinds: some show among those of another one, which the device alone knows. */
+/** Lists hold the plans of all kinds: some show among those of another one. */
 export default routes('/tallora/plan', plans.crud, {
   'GET /list-by-type-cycle': {
     reads: [plans.kind],

@@ -93,7 +93,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   function setRecords(told: readonly unknown[] = []) {
     const rows = told.map(fieldsOf)
     const written = new Set(waiting.value.map(change => recordOf(change as Change)))
-    const listed = new Set(written.size ? rows.map(({ id }) => String(id)) : [])
+    const listed = new Set(written.size ? rows.flatMap(({ id, tempId }) => [String(id), tempId]) : [])
     const isMissing = ({ id }: Fields) => written.has(String(id)) && !listed.has(String(id))
     records.value = written.size ? [...rows, ...saved.value.filter(isMissing)] : rows
     isKnown = true

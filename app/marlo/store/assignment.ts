@@ -12,20 +12,29 @@ import {
   normalizeAssignment,
 } from '#core/assignment'
 import { toDateTimeString } from '#core/date'
-import { fieldsOf, type Id, isOk, listOf } from '#core/value'
+import type { Fields, Id } from '#core/value'
 import { AssignmentApi } from '@/marlo/api/tallora/assignment'
 import { now } from '@/marlo/helper/today'
-import { onlineRecords } from './records'
+import { offlineRecords } from '@/marlo/offline/records'
+
+const isTick = (data: Fields) => Object.keys(data).every(name => ['id', 'status'].includes(name))
 
 export const useAssignmentStore = defineStore('assignment', () => {
-  const assignments = onlineRecords<Assignment>({
-    list: (_query, options) => AssignmentApi.getAssignmentList(options),
-    detail: AssignmentApi.getAssignmentDetail,
-    create: AssignmentApi.createAssignment,
-    update: AssignmentApi.updateAssignment,
-    remove: AssignmentApi.deleteAssignment,
+  const assignments = offlineRecords<Assignment>({
+    dataType: 'assignment',
+    calls: {
+      list: AssignmentApi.getAssignmentList,
+      detail: AssignmentApi.getAssignmentDetail,
+      create: AssignmentApi.createAssignment,
+      update: (data, options) =>
+        isTick(data)
+          ? AssignmentApi.updateAssignmentStatus(data.id, data.status, options)
+          : AssignmentApi.updateAssignment(data, options),
+      delete: AssignmentApi.deleteAssignment,
+    },
     payload: buildAssignmentPayload,
     normalize: normalizeAssignment,
+    references: { courseId: 'schedule' },
   })
   const assignmentList = assignments.list
 
@@ -37,41 +46,17 @@ export const useAssignmentStore = defineStore('assignment', () => {
   const byCourse = computed(() => assignmentsByCourse(assignmentList.value))
   const stats = computed(() => assignmentStats(assignmentList.value, time.value))
 
-  async function updateAssignmentStatus(id: Id, status: number) {
-    const isDone = isOk(await AssignmentApi.updateAssignmentStatus(id, status))
-    if (isDone) assignments.amend(id, { status })
-    return isDone
-  }
+  const updateAssignmentStatus = async (id: Id, status: number) => (await assignments.update({ id, status })) !== null
   async function toggleAssignmentComplete(id: Id) {
     const assignment = assignments.find(id)
     const status = assignment && isAssignmentDone(assignment) ? assignmentStatus.open : assignmentStatus.done
     return assignment ? updateAssignmentStatus(id, status) : false
   }
 
-  async function fetchUpcomingAssignments(_days = 7) {
-    const reply = await AssignmentApi.getUpcomingAssignments()
-    return isOk(reply) ? assignments.readAll(reply) : upcomingAssignments.value
-  }
-  async function fetchOverdueAssignments() {
-    const reply = await AssignmentApi.getOverdueAssignments()
-    return isOk(reply) ? assignments.readAll(reply) : overdueAssignments.value
-  }
-  async function fetchAssignmentStats(course?: Id) {
-    const reply = await AssignmentApi.getAssignmentStats(course)
-    return isOk(reply) ? reply.data : stats.value
-  }
-  async function fetchAssignmentsByCourse() {
-    const reply = await AssignmentApi.getAssignmentsByCourse()
-    if (!isOk(reply)) return byCourse.value
-    const groups = Object.entries(fieldsOf(reply.data))
-    return Object.fromEntries(groups.map(([course, group]) => [course, listOf(group).map(normalizeAssignment)]))
-  }
-
   const getByCourseId = (course: Id) => byCourse.value[String(course)] ?? []
 
   function resetState() {
-    assignments.setRecords()
-    assignments.current.value = null
+    assignments.reset()
     filter.value = 'all'
   }
 
@@ -89,7 +74,7 @@ export const useAssignmentStore = defineStore('assignment', () => {
     filteredAssignments: computed(() => assignmentsUnder(filter.value, assignmentList.value, time.value)),
     assignmentStats: stats,
     setAssignments: assignments.setRecords,
-    fetchAssignmentList: () => assignments.fetchList(),
+    fetchAssignmentList: assignments.fetchList,
     openAssignmentList: assignments.openList,
     fetchAssignmentDetail: assignments.fetchDetail,
     createAssignment: assignments.create,
@@ -97,10 +82,8 @@ export const useAssignmentStore = defineStore('assignment', () => {
     deleteAssignment: assignments.remove,
     updateAssignmentStatus,
     toggleAssignmentComplete,
-    fetchUpcomingAssignments,
-    fetchOverdueAssignments,
-    fetchAssignmentStats,
-    fetchAssignmentsByCourse,
+    fetchUpcomingAssignments: () => assignments.fetchList().then(() => upcomingAssignments.value),
+    fetchOverdueAssignments: () => assignments.fetchList().then(() => overdueAssignments.value),
     setFilter: (name: AssignmentFilter) => void (filter.value = name),
     getByCourseId,
     getUpcomingByCourseId: (course: Id, days = 7) =>

@@ -1,19 +1,31 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { daysUntil } from '#core/date'
-import { buildExamPayload, type Exam, examStatus, examsByDay, normalizeExam } from '#core/exam'
-import { type Id, isOk } from '#core/value'
+import {
+  buildExamPayload,
+  type Exam,
+  examStatus,
+  examsAhead,
+  examsBetween,
+  examsByDay,
+  normalizeExam,
+} from '#core/exam'
+import type { Id } from '#core/value'
 import { ExamApi } from '@/marlo/api/tallora/exam'
 import { today } from '@/marlo/helper/today'
-import { onlineRecords } from './records'
+import { offlineRecords } from '@/marlo/offline/records'
+import { useScheduleStore } from './schedule'
 
 export const useExamStore = defineStore('exam', () => {
-  const exams = onlineRecords<Exam>({
-    list: ExamApi.getExamList,
-    detail: ExamApi.getExamDetail,
-    create: ExamApi.createExam,
-    update: ExamApi.updateExam,
-    remove: ExamApi.deleteExam,
+  const exams = offlineRecords<Exam>({
+    dataType: 'exam',
+    calls: {
+      list: ExamApi.getExamList,
+      detail: ExamApi.getExamDetail,
+      create: ExamApi.createExam,
+      update: ExamApi.updateExam,
+      delete: ExamApi.deleteExam,
+    },
     payload: buildExamPayload,
     normalize: normalizeExam,
     names: [
@@ -24,27 +36,20 @@ export const useExamStore = defineStore('exam', () => {
   })
   const examList = exams.list
 
-  const upcomingExams = computed(() =>
-    examsByDay(examList.value.filter(exam => exam.examDate >= today.value)).slice(0, 5),
-  )
+  const notOver = computed(() => examsByDay(examList.value.filter(exam => exam.examDate >= today.value)))
   const completedExams = computed(() => examList.value.filter(({ status }) => status === examStatus.done))
   const pendingExams = computed(() => examList.value.filter(({ status }) => status === examStatus.open))
-
-  async function fetchUpcomingExams() {
-    const reply = await ExamApi.getUpcomingExams()
-    if (!isOk(reply)) return []
-    examList.value = exams.readAll(reply)
-    return examList.value
-  }
+  const examsByType = (type: string) => examList.value.filter(({ examType }) => examType === type)
+  const examsByCourse = (course?: string) => examList.value.filter(({ courseName }) => courseName === course)
 
   return {
     examList,
     currentExam: exams.current,
     loading: exams.loading,
     failed: exams.failed,
-    upcomingExams,
-    examsByType: (type: string) => examList.value.filter(({ examType }) => examType === type),
-    examsByCourse: (course: string) => examList.value.filter(({ courseName }) => courseName === course),
+    upcomingExams: computed(() => notOver.value.slice(0, 5)),
+    examsByType,
+    examsByCourse,
     examCount: computed(() => examList.value.length),
     completedExams,
     pendingExams,
@@ -55,12 +60,14 @@ export const useExamStore = defineStore('exam', () => {
     createExam: exams.create,
     updateExam: exams.update,
     deleteExam: exams.remove,
-    fetchUpcomingExams,
-    fetchExamsByType: async (type: string) => exams.readAll(await ExamApi.getExamsByType(type)),
-    fetchExamsByCourse: async (course: Id) => exams.readAll(await ExamApi.getExamsByCourse(course)),
-    fetchExamsByDateRange: async (from: string, to: string) =>
-      exams.readAll(await ExamApi.getExamsByDateRange(from, to)),
-    fetchExamsNeedReminder: async () => exams.readAll(await ExamApi.getExamsNeedReminder()),
+    fetchUpcomingExams: () => exams.fetchList().then(() => notOver.value),
+    fetchExamsByType: (type: string) => exams.fetchList().then(() => examsByType(type)),
+    fetchExamsByCourse: (course: Id) =>
+      exams.fetchList().then(() => examsByCourse(useScheduleStore().findSchedule(course)?.name)),
+    fetchExamsByDateRange: (from: string, to: string) =>
+      exams.fetchList().then(() => examsBetween(examList.value, from, to)),
+    fetchExamsNeedReminder: () =>
+      exams.fetchList().then(() => examsAhead(examList.value, today.value).filter(({ hasReminder }) => hasReminder)),
     calculateDays: daysUntil,
   }
 })

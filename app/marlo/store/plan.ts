@@ -1,92 +1,65 @@
 import { defineStore } from 'pinia'
-import { type Ref, shallowRef, watch } from 'vue'
-import { type FiveYearPlan, normalizeFiveYearPlans } from '#core/five-year'
-import { buildPlanPayload, isLate, normalizePlan, type Plan, planKindOf } from '#core/plan'
-import type { PlanKind, PlanPeriod } from '#core/plan-period'
-import { normalizeSyncMap } from '#core/plan-view'
-import type { Draft, Envelope, Id } from '#core/value'
-import { isOk } from '#core/value'
+import { computed, shallowReactive } from 'vue'
+import { buildPlanPayload, isLate, normalizePlan, type Plan, planStatus } from '#core/plan'
+import type { PlanPeriod } from '#core/plan-period'
+import { type Draft, type Fields, fieldsOf, type Id, isEqual } from '#core/value'
 import { PlanApi } from '@/marlo/api/tallora/plan'
 import { today } from '@/marlo/helper/today'
-import { lastUser } from '@/marlo/session/session'
-import { onlineRecords } from './records'
-import { getStorageSync, setStorageSync } from './storage'
+import { offlineRecords } from '@/marlo/offline/records'
+import { writeAll } from '@/marlo/offline/write'
+import { sendUp } from './send-up'
 
-/** What the device alone keeps of its user's planning. */
-function kept<T>(name: string, clean: (stored: unknown) => T): Ref<T> {
-  const key = `tallora_${name}_${lastUser() ?? 'guest'}`
-  const value = shallowRef(clean(getStorageSync(key)))
-  watch(
-    value,
-    now => {
-      try {
-        setStorageSync(key, now)
-      } catch {} // a full device goes on with what is in memory
-    },
-    { flush: 'sync' },
-  )
-  return value
-}
+const isTick = ({ id: _id, ...data }: Fields) => isEqual(data, { status: planStatus.completed })
 
 export const usePlanStore = defineStore('plan', () => {
-  /** What the list was last asked for. */
-  let asked: { kind: PlanKind; planCycle: string } = { kind: 'week', planCycle: '' }
-  const plans = onlineRecords<Plan>({
-    async list({ planType, planCycle }, options) {
-      const how = { ...options, isUncovered: true }
-      const reply = await PlanApi.getPlanList({ planType }, how)
-      return isOk(reply) && Array.isArray(reply.data) ? reply : PlanApi.getPlanListByTypeCycle(planType, planCycle, how)
+  const plans = offlineRecords<Plan>({
+    dataType: 'plan',
+    calls: {
+      list: PlanApi.getPlanList,
+      detail: PlanApi.getPlanDetail,
+      create: PlanApi.createPlan,
+      update: (data, options) =>
+        isTick(data) ? PlanApi.completePlan(data.id, options) : PlanApi.updatePlan(data, options),
+      delete: PlanApi.deletePlan,
     },
-    detail: PlanApi.getPlanDetail,
-    create: PlanApi.createPlan,
-    update: PlanApi.updatePlan,
-    remove: PlanApi.deletePlan,
     payload: buildPlanPayload,
-    normalize: record => normalizePlan(record, asked.kind, today.value),
-  })
-  const planList = plans.list
-  watch(today, day => {
-    planList.value = planList.value.map(plan => (isLate(plan, day) ? { ...plan, isOverdue: true } : plan))
+    normalize: record => normalizePlan(record, today.value),
+    names: [['note', 'remark']],
   })
 
-  async function loadPlans(kind = asked.kind, planCycle = asked.planCycle) {
-    asked = { kind, planCycle }
-    await plans.fetchList({ planType: planKindOf(kind).planType, planCycle })
-    return !plans.failed.value
+  /** A tick leaves a plan's row as it is until the list is opened again: late, or not, as before. */
+  const ticked = shallowReactive(new Map<Id, boolean>())
+  const list = computed(() =>
+    plans.list.value.map(plan => {
+      const isOverdue = ticked.get(plan.id) ?? isLate(plan, today.value)
+      return isOverdue === plan.isOverdue ? plan : { ...plan, isOverdue }
+    }),
+  )
+
+  async function openList() {
+    ticked.clear()
+    const isOpen = await plans.openList()
+    if (isOpen) await sendUp('plan_sync_map', sendSyncMap)
+    return isOpen
+  }
+  /** By the ids of the plans; some of these are gone. */
+  async function sendSyncMap(kept: unknown) {
+    const known = Object.entries(fieldsOf(kept)).filter(([id]) => plans.find(id))
+    return (await writeAll(known, ([id, syncTargets]) => plans.update({ id, syncTargets }))) === known.length
   }
 
-  /** What is done to a plan in its row changes the row at once, and no more of it than that. */
-  async function change(id: Id, call: Promise<Envelope | false>, fields: Partial<Plan>) {
-    const isDone = isOk(await call)
-    if (isDone) plans.amend(id, fields)
-    return isDone
+  function toggle({ id, completed, isOverdue }: Plan) {
+    ticked.set(id, isOverdue)
+    return plans.update({ id, completed: !completed })
   }
-  const togglePlan = ({ id, completed }: Plan) =>
-    change(id, completed ? PlanApi.updatePlan({ id, status: 1 }) : PlanApi.completePlan(id), { completed: !completed })
-  const postponePlan = ({ id }: Plan, { start, end, cycle }: PlanPeriod) =>
-    change(id, PlanApi.postponePlan(id, cycle), { startDate: start, endDate: end, cycle, isOverdue: false })
+  function update(plan: { id: Id } & Draft<Plan>) {
+    ticked.delete(plan.id)
+    return plans.update(plan)
+  }
+  const postpone = ({ id }: Plan, { start, end, cycle }: PlanPeriod) =>
+    update({ id, startDate: start, endDate: end, cycle })
 
-  const fiveYearPlans = kept<readonly FiveYearPlan[]>('five_year_plans', normalizeFiveYearPlans)
-  const syncMap = kept('plan_sync_map', normalizeSyncMap)
-  function syncPlan(id: Id, kinds: readonly PlanKind[]) {
-    const { [id]: _before, ...others } = syncMap.value
-    syncMap.value = kinds.length ? { ...others, [id]: kinds } : others
-  }
-
-  return {
-    planList,
-    loading: plans.loading,
-    failed: plans.failed,
-    loadPlans,
-    createPlan: (plan: Draft<Plan>) => plans.create(plan),
-    updatePlan: (plan: { id: Id } & Draft<Plan>) => plans.update(plan),
-    deletePlan: plans.remove,
-    togglePlan,
-    postponePlan,
-    fiveYearPlans,
-    syncMap,
-    syncPlan,
-  }
+  return { ...plans, list, openList, update, toggle, postpone }
 })
 
 export default usePlanStore

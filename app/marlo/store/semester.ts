@@ -1,48 +1,42 @@
 import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed } from 'vue'
 import { buildSemesterPayload, normalizeSemester, type Semester } from '#core/semester'
-import { type Id, isOk, isRecord } from '#core/value'
+import { type Id, sameId } from '#core/value'
 import { SemesterApi } from '@/marlo/api/tallora/semester'
-import { onlineRecords } from './records'
+import { offlineRecords } from '@/marlo/offline/records'
 
 export const useSemesterStore = defineStore('semester', () => {
-  const semesters = onlineRecords<Semester>({
-    list: (_query, options) => SemesterApi.getSemesterList(options),
-    detail: SemesterApi.getSemesterDetail,
-    create: SemesterApi.createSemester,
-    update: SemesterApi.updateSemester,
-    remove: SemesterApi.deleteSemester,
+  const semesters = offlineRecords<Semester>({
+    dataType: 'semester',
+    calls: {
+      list: SemesterApi.getSemesterList,
+      detail: SemesterApi.getSemesterDetail,
+      create: SemesterApi.createSemester,
+      update: SemesterApi.updateSemester,
+      delete: SemesterApi.deleteSemester,
+    },
     payload: buildSemesterPayload,
     normalize: normalizeSemester,
     names: [
       ['name', 'semesterName'],
       ['remark', 'note'],
+      ['isCurrent', 'current'],
+      ['isArchived', 'archived'],
     ],
   })
   const semesterList = semesters.list
 
-  const currentId = ref<Id>('')
-  const currentSemester = computed(() => semesters.find(currentId.value) ?? null)
+  const currentSemester = computed(() => semesterList.value.find(({ isCurrent }) => isCurrent) ?? null)
   const activeSemesters = computed(() => semesterList.value.filter(({ isArchived }) => !isArchived))
   const archivedSemesters = computed(() => semesterList.value.filter(({ isArchived }) => isArchived))
 
-  async function fetchCurrentSemester() {
-    const reply = await SemesterApi.getCurrentSemester({ isUncovered: true, isKept: true })
-    if (!isOk(reply)) return null
-    currentId.value = isRecord(reply.data) ? semesters.upsert(normalizeSemester(reply.data)).id : ''
-    return currentSemester.value
-  }
+  /** The server ends the former one by itself; without a network that has to be seen, too. */
   async function setCurrentSemester(id: Id) {
-    if (!isOk(await SemesterApi.setCurrentSemester(id))) return null
-    currentId.value = id
-    await semesters.fetchDetail(id, { silent: true })
-    return currentSemester.value
+    const former = semesterList.value.filter(semester => semester.isCurrent && !sameId(semester.id, id))
+    const changes = [{ id, isCurrent: true }, ...former.map(semester => ({ id: semester.id, isCurrent: false }))]
+    const [saved] = await Promise.all(changes.map(semesters.update))
+    return saved ? currentSemester.value : null
   }
-
-  const archiveSemester = async (id: Id) =>
-    isOk(await SemesterApi.archiveSemester(id)) ? semesters.fetchDetail(id, { silent: true }) : null
-  const unarchiveSemester = async (id: Id) =>
-    isOk(await SemesterApi.unarchiveSemester(id)) ? semesters.fetchDetail(id, { silent: true }) : null
 
   return {
     semesterList,
@@ -52,19 +46,19 @@ export const useSemesterStore = defineStore('semester', () => {
     activeSemesters,
     archivedSemesters,
     setSemesters: semesters.setRecords,
-    fetchSemesterList: () => semesters.fetchList(),
+    fetchSemesterList: semesters.fetchList,
     openSemesterList: semesters.openList,
     fetchSemesterDetail: semesters.fetchDetail,
     createSemester: semesters.create,
     addSemester: semesters.create,
     updateSemester: semesters.update,
     deleteSemester: semesters.remove,
-    fetchCurrentSemester,
+    fetchCurrentSemester: () => semesters.fetchList().then(() => currentSemester.value),
     setCurrentSemester,
-    fetchArchivedSemesterList: async () => semesters.readAll(await SemesterApi.getArchivedSemesterList()),
-    fetchUnarchivedSemesterList: async () => semesters.readAll(await SemesterApi.getUnarchivedSemesterList()),
-    archiveSemester,
-    unarchiveSemester,
+    fetchArchivedSemesterList: () => semesters.fetchList().then(() => archivedSemesters.value),
+    fetchUnarchivedSemesterList: () => semesters.fetchList().then(() => activeSemesters.value),
+    archiveSemester: (id: Id) => semesters.update({ id, isArchived: true }),
+    unarchiveSemester: (id: Id) => semesters.update({ id, isArchived: false }),
   }
 })
 

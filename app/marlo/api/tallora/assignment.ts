@@ -5,18 +5,13 @@ export const AssignmentApi = productApi({
   updateAssignment: put('/tallora/assignment/update', { body: fields, toast: '更新成功' }),
   deleteAssignment: del('/tallora/assignment/delete?id=<id>', { toast: '删除成功' }),
   getAssignment: get('/tallora/assignment/get?id=<id>'),
-  getAssignmentList: get('/tallora/assignment/list', { loading: '加载中...' }),
+  getAssignmentList: get('/tallora/assignment/list', { query: fields, loading: '加载中...' }),
   getAssignmentDetail: get('/tallora/assignment/detail?id=<id>'),
   getAssignmentListByStatus: get('/tallora/assignment/list-by-status', { query: ['status'] }),
   getAssignmentListByPriority: get('/tallora/assignment/list-by-priority', { query: ['priority'] }),
   getAssignmentListByCourse: get('/tallora/assignment/list-by-course', { query: ['scheduleId'] }),
-  getUpcomingAssignments: get('/tallora/assignment/upcoming'),
-  getOverdueAssignments: get('/tallora/assignment/overdue'),
   completeAssignment: put('/tallora/assignment/complete', { query: ['id'], toast: '已完成' }),
   updateAssignmentStatus: put('/tallora/assignment/status', { query: ['id', 'status'], toast: '状态已更新' }),
-  getAssignmentStats: get('/tallora/assignment/stats', { query: ['scheduleId?'] }),
-  /** Answers a record from course id to that course's assignments. */
-  getAssignmentsByCourse: get('/tallora/assignment/by-course'),
 })
 
 export default AssignmentApi

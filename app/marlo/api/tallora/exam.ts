@@ -6,11 +6,6 @@ export const ExamApi = productApi({
   createExam: post('/tallora/exam/create', { body: fields, toast: '创建成功' }),
   updateExam: put('/tallora/exam/update', { body: fields, toast: '更新成功' }),
   deleteExam: del('/tallora/exam/delete?id=<id>', { toast: '删除成功' }),
-  getUpcomingExams: get('/tallora/exam/upcoming', { loading: true }),
-  getExamsByType: get('/tallora/exam/list-by-type', { query: ['examType'], loading: true }),
-  getExamsByCourse: get('/tallora/exam/list-by-course', { query: ['scheduleId'], loading: true }),
-  getExamsByDateRange: get('/tallora/exam/list-by-date-range', { query: ['startDate', 'endDate'], loading: true }),
-  getExamsNeedReminder: get('/tallora/exam/need-reminder', { loading: true }),
 })
 
 export default ExamApi

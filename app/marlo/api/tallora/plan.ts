@@ -2,7 +2,6 @@ import { del, fields, get, post, productApi, put } from '../table'
 
 export const PlanApi = productApi({
   getPlanList: get('/tallora/plan/list', { query: fields }),
-  getPlanListByTypeCycle: get('/tallora/plan/list-by-type-cycle', { query: ['planType', 'planCycle'] }),
   getPlanDetail: get('/tallora/plan/get', { query: ['id'] }),
   createPlan: post('/tallora/plan/create', { body: fields, toast: '创建成功' }),
   updatePlan: put('/tallora/plan/update', { body: fields, toast: '更新成功' }),

@@ -5,44 +5,45 @@ import { type PlanKind, periodOf } from '#core/plan-period'
 import { currentPeriod, groupPlans, type PlanView, periodNames, planFigures, shownPlans } from '#core/plan-view'
 import type { Id } from '#core/value'
 import { today } from '@/marlo/helper/today'
-import { isOffline } from '@/marlo/offline/network'
 import { useExperienceStore } from '@/marlo/store/experience'
+import { useFiveYearPlanStore } from '@/marlo/store/fiveYearPlan'
 import { usePlanStore } from '@/marlo/store/plan'
 import { useUserStore } from '@/marlo/store/user'
-import { toast } from '@/phone/feedback'
-import { sampleStore } from './samples'
+import { complain, toast } from '@/phone/feedback'
+import { sampleStore, sampleYears } from './samples'
 
 /** The plans of one kind, how the user looks at them, and what he does to them in their rows. */
 export function usePlanning() {
-  const samples = sampleStore()
-  const store = computed(() => (useUserStore().isLogin ? usePlanStore() : samples))
+  const samples = { plans: sampleStore(), years: sampleYears() }
+  const store = computed(() => (useUserStore().isLogin ? usePlanStore() : samples.plans))
+  const years = computed(() => (useUserStore().isLogin ? useFiveYearPlanStore() : samples.years))
+  /** In the order in which they were made: a year that two of them have belongs to the earlier one. */
+  const fiveYearPlans = computed(() => [...years.value.list].reverse())
 
   const choice = reactive({
     kind: 'week' as PlanKind,
     /** The id of the five-year plan on screen. */
-    fiveYearId: '',
+    fiveYearId: '' as Id,
     hidesCompleted: false,
     showsUnfinished: false,
   })
-  const view = computed((): PlanView => {
-    const { fiveYearPlans, syncMap } = usePlanStore()
-    return {
+  const view = computed(
+    (): PlanView => ({
       ...choice,
       today: today.value,
-      fiveYearPlans,
-      selected: selectedOf(fiveYearPlans, choice.fiveYearId),
-      syncMap,
-    }
-  })
+      fiveYearPlans: fiveYearPlans.value,
+      selected: selectedOf(fiveYearPlans.value, choice.fiveYearId),
+    }),
+  )
   const select = ({ id }: FiveYearPlan) => void (choice.fiveYearId = id)
 
   const pins = reactive(new Set<Id>())
-  const shown = computed(() => shownPlans(store.value.planList, view.value))
+  const shown = computed(() => shownPlans(store.value.list, view.value))
   const groups = computed(() => groupPlans(shown.value, view.value, pins))
   const leftOver = computed(() =>
     choice.showsUnfinished
       ? 0
-      : store.value.planList.filter(({ type, isOverdue }) => isOverdue && type === choice.kind).length,
+      : store.value.list.filter(({ type, isOverdue }) => isOverdue && type === choice.kind).length,
   )
 
   const banner = computed(() => {
@@ -59,12 +60,7 @@ export function usePlanning() {
     }
   })
 
-  const load = () => store.value.loadPlans(choice.kind, currentPeriod(choice.kind, view.value).cycle)
-  /** A server that refused has said why; the tab stays open for days, and another device may have deleted the plan. */
-  async function refused(text: string) {
-    if (await isOffline()) toast(text)
-    else void load()
-  }
+  const load = async () => (await Promise.all([store.value.openList(), years.value.openList()])).every(Boolean)
 
   /** Plans whose tick, move or deletion is on its way: a second tap does nothing. */
   const busy = new Set<Id>()
@@ -76,19 +72,19 @@ export function usePlanning() {
 
   const toggle = (plan: Plan) =>
     once(plan, async () => {
-      if (!(await store.value.togglePlan(plan))) await refused('更新规划失败')
+      if (!(await store.value.toggle(plan))) complain('更新规划失败')
       else if (!plan.completed) void useExperienceStore().earnXP()
     })
   const postpone = (plan: Plan) =>
     once(plan, async () => {
-      if (!(await store.value.postponePlan(plan, currentPeriod(plan.type, view.value)))) return refused('顺延失败')
+      if (!(await store.value.postpone(plan, currentPeriod(plan.type, view.value)))) return complain('顺延失败')
       toast('顺延成功', { icon: 'success' })
       void useExperienceStore().loseXP()
     })
   const remove = (plan: Plan) =>
     once(plan, async () => {
-      if (await store.value.deletePlan(plan.id)) toast('删除成功', { icon: 'success' })
-      else await refused('删除失败')
+      if (await store.value.remove(plan.id)) toast('删除成功', { icon: 'success' })
+      else complain('删除失败')
     })
   function pin({ id }: Plan) {
     if (!pins.delete(id)) pins.add(id)
@@ -97,6 +93,7 @@ export function usePlanning() {
 
   return {
     store,
+    years,
     choice,
     view,
     select,
@@ -106,7 +103,6 @@ export function usePlanning() {
     leftOver,
     banner,
     load,
-    refused,
     toggle,
     postpone,
     remove,

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { addDays } from '#core/date'
-import { firstFiveYearPlan } from '#core/five-year'
+import { firstFiveYearPlan, normalizeFiveYearPlan } from '#core/five-year'
 import { normalizePlan, type Plan } from '#core/plan'
 import { type PlanKind, type PlanPeriod, periodOf } from '#core/plan-period'
 import { today } from '@/marlo/helper/today'
@@ -19,24 +19,28 @@ const samples: [id: string, title: string, note?: string, completed?: boolean][]
   ['demo-fiveyear-2', '购置一套房产'],
 ]
 
-/** In place of the store for those who aren't signed in. */
+/** In place of the stores for those who aren't signed in. */
 export function sampleStore() {
-  const normalize = (value: unknown) => normalizePlan(value, 'week', today.value)
+  const normalize = (value: unknown) => normalizePlan(value, today.value)
   const plans = samples.map(([id, title, note, completed]) => {
     const type = id.split('-')[1] as PlanKind
     const day = id.endsWith('overdue') ? addDays(today.value, -7) : today.value
     const { start, end, cycle } = periodOf(type, day, firstFiveYearPlan)
     return normalize({ id, title, note, completed, type, startDate: start, endDate: end, cycle })
   })
-  const { list, create, update, remove } = sampleRecords(plans, normalize)
+  const samplePlans = sampleRecords(plans, normalize)
+  const { update } = samplePlans
   return reactive({
-    planList: list,
-    loadPlans: async () => true,
-    createPlan: create,
-    updatePlan: update,
-    deletePlan: remove,
-    togglePlan: ({ id, completed }: Plan) => update({ id, completed: !completed }),
-    postponePlan: ({ id }: Plan, { start, end, cycle }: PlanPeriod) =>
+    ...samplePlans,
+    openList: async () => true,
+    toggle: ({ id, completed }: Plan) => update({ id, completed: !completed }),
+    postpone: ({ id }: Plan, { start, end, cycle }: PlanPeriod) =>
       update({ id, startDate: start, endDate: end, cycle, isOverdue: false }),
   })
 }
+export const sampleYears = () =>
+  reactive({
+    ...sampleRecords([firstFiveYearPlan], normalizeFiveYearPlan),
+    openList: async () => true,
+    loading: false,
+  })
