@@ -76,6 +76,7 @@ test('a budget warns as soon as the user has set it, and the last one holds', ()
     { year: 2026, month: 12, amount: 9000 },
     { year: 2027, month: 2, categoryName: '餐饮', amount: 7435 },
     { year: 2027, month: 2, categoryName: '旅游', amount: 800 },
+    { year: 2027, month: 2, categoryName: '旅游', amount: 5 }, // another device had set it before
   ]
   expect(report(...set)).toMatchObject({
     isOver: true,
@@ -84,7 +85,7 @@ test('a budget warns as soon as the user has set it, and the last one holds', ()
     level: 'danger',
     categories: [
       { category: '餐饮', level: 'normal', isSample: false }, // 69.95 %
-      { category: '旅游', spent: 0, isSample: false },
+      { category: '旅游', spent: 0, budget: 800, isSample: false },
     ],
   })
 })

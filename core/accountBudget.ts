@@ -33,13 +33,14 @@ export function normalizeBudget(value?: unknown): AccountBudget {
 export const budgetMonth = ({ year, month }: Pick<AccountBudget, 'year' | 'month'>): Month =>
   `${year}-${String(month).padStart(2, '0')}`
 
-/** What holds in a month: of each category the budget that was set for it last. */
+/** What holds in a month: of each category the budget that was set for it last. Lists have the newest in front. */
 export const latestBudgets = <Budget extends Pick<AccountBudget, 'year' | 'month' | 'categoryName'>>(
   budgets: readonly Budget[],
   month: Month,
 ) => {
   const inOrder = budgets
     .filter(budget => budgetMonth(budget) <= month)
+    .reverse()
     .sort((one, other) => compareTexts(budgetMonth(one), budgetMonth(other)))
   return new Map(inOrder.map(budget => [budget.categoryName, budget]))
 }

@@ -25,14 +25,8 @@ export const normalizeCategory = (value?: unknown): AccountCategory => {
   })
 }
 
-/** What a few taps on the home page can book. */
-export const quickCategories = {
-  expense: ['餐饮', '交通', '购物', '娱乐', '医疗', '居住', '教育', otherCategory],
-  income: ['工资', '奖金', '兼职', '投资', '礼金', otherCategory],
-} as const
-
-/** What a book begins with; the editor offers these and the user's own. */
-export const usualCategories = {
+/** What a book begins with. */
+const usualCategories = {
   expense: {
     餐饮: '🍜',
     交通: '🚇',
@@ -58,6 +52,13 @@ export const firstCategories = (['expense', 'income'] as const).flatMap((kind, i
 
 /** What two of them were called before, in bookings and on devices that have been offline since. */
 export const formerCategories = { 住房: '居住', 红包: '礼金' } as const
+
+/** A booking or budget under the name that its category has now: a renamed one takes it along. */
+export function underCategory<Item extends { categoryName: string }>(item: Item, category?: AccountCategory): Item {
+  if (!category || category.name === item.categoryName) return item
+  const { name } = category
+  return { ...item, categoryName: name, ...('category' in item && { category: name }) }
+}
 
 const categoryColors = {
   餐饮: '#FF6B6B',

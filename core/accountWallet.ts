@@ -1,13 +1,10 @@
-import { type AccountEntry, sumsOf } from './account'
-import { cleaned, fieldsOf, groupBy, type Id, idOf, lookUp, textOf, toNumber } from './value'
+import { cleaned, fieldsOf, type Id, idOf, lookUp, textOf } from './value'
 
 /** Where money lies or goes through; an entry may name one. */
 export interface AccountWallet {
   id: Id
   name: string
   type: string
-  /** Yuan. */
-  balance: number
 }
 
 export const walletTypes = {
@@ -27,7 +24,6 @@ export function normalizeWallet(value?: unknown): AccountWallet {
     id: idOf(record.id),
     name: textOf(record.name),
     type: textOf(record.type),
-    balance: toNumber(record.balance),
   })
 }
 
@@ -35,7 +31,3 @@ export function normalizeWallet(value?: unknown): AccountWallet {
 export const firstWallets = ['cash', 'bank', 'alipay', 'wechat'].map(type =>
   normalizeWallet({ id: `temp_wallet_${type}`, type }),
 )
-
-/** What the entries of each wallet come to, by its id. */
-export const walletBalances = (entries: readonly Pick<AccountEntry, 'walletId' | 'type' | 'amount' | 'category'>[]) =>
-  new Map(groupBy(entries, ({ walletId }) => String(walletId)).map(([id, group]) => [id, sumsOf(group).balance]))

@@ -1,5 +1,5 @@
 // What was spent and earned, written down in a few taps, put right, and counted.
-import { button, dialog, expect, installed, seeToast, signIn, test, top, type } from './fixture'
+import { button, dialog, expect, installed, seeToast, signIn, start, test, top, type } from './fixture'
 
 test('a purchase is booked in three taps, a wrong amount is put right, and every page tells the same month', async ({
   page,
@@ -44,11 +44,8 @@ test('a purchase is booked in three taps, a wrong amount is put right, and every
     ])
   await type(page, '/pages/account/statistics')
   await expect(figures).toHaveText(['¥100.10', '¥23.50', '¥76.60'])
-  await context.setOffline(true)
   await button(page, '上个月').click()
-  await expect(top(page)).toContainText('加载失败')
-  await expect(figures).toHaveCount(0)
-  await context.setOffline(false)
+  await expect(figures).toHaveText(['¥0.00', '¥0.00', '¥0.00'])
   await type(page, '/pages/index/apps')
   await expect(button(page, /本月收入/)).toContainText('¥100.1')
 
@@ -60,25 +57,31 @@ test('a purchase is booked in three taps, a wrong amount is put right, and every
   expect(await ask('trash')).toMatchObject([{ dataType: 7, dataTitle: '工资 ¥100.10' }])
 })
 
-test("one's own category and wallet serve a booking, and a budget is watched from when it is set", async ({
+test('a book begun in a tunnel, with a category and a wallet of one’s own, is the same on the next device', async ({
   page,
   server,
+  context,
+  browser,
 }) => {
   const { ask } = await signIn(page, server.address)
+  await installed(page)
+  const session = await context.storageState()
   const save = () => dialog(page).getByRole('button', { name: '保存' }).dblclick()
+  const rowButton = (row: string, name: string) =>
+    top(page).locator('.item', { hasText: row }).getByRole('button', { name })
+
+  await context.setOffline(true)
   await type(page, '/pages/account/categories')
   await button(page, '+ 添加分类').click()
   await dialog(page).getByRole('textbox', { name: '分类名称' }).fill('宠物')
   await save()
-  await expect(top(page)).toContainText('宠物')
   await type(page, '/pages/account/wallets')
   await button(page, '+ 添加钱包').click()
   await dialog(page).getByRole('textbox', { name: '名称' }).fill('公交卡')
   await save()
-  await expect(top(page)).toContainText('公交卡')
 
   await type(page, '/pages/account/add')
-  await top(page).getByLabel('金额').fill('900')
+  await top(page).getByLabel('金额').fill('900.1')
   await button(page, '保存').click()
   await seeToast(page, '请选择分类')
   await button(page, '宠物').click()
@@ -86,13 +89,37 @@ test("one's own category and wallet serve a booking, and a budget is watched fro
   await dialog(page).getByRole('button', { name: '公交卡' }).click()
   await button(page, '保存').click()
   await expect(page).toHaveURL(/account\/home$/)
-  expect(await ask('wallet/list')).toMatchObject([{ name: '公交卡', balance: -900 }, {}, {}, {}, {}])
 
-  await type(page, '/pages/account/budget')
-  await expect(top(page).getByText('示例数据')).toHaveCount(2)
-  await button(page, /设置预算/).click()
-  await dialog(page).getByLabel('金额').fill('800')
+  await type(page, '/pages/account/categories')
+  await rowButton('宠物', '编辑').click()
+  await dialog(page).getByRole('textbox', { name: '分类名称' }).fill('小猫')
   await save()
-  await expect(top(page)).toContainText('已超出预算 ¥100.00')
-  await expect(top(page).getByText('示例数据')).toHaveCount(1)
+  await type(page, '/pages/account/budget')
+  await button(page, /设置预算/).click()
+  await button(page, '小猫').click()
+  await dialog(page).getByLabel('金额').fill('1000')
+  await save()
+  await expect(top(page)).toContainText('¥900.10 / ¥1000.00')
+  await type(page, '/pages/account/wallets')
+  await expect(top(page)).toContainText('公交卡 ¥-900.10')
+  await rowButton('公交卡', '删除').click()
+  await expect(dialog(page)).toContainText('它的 1 笔账目会保留')
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(rowButton('公交卡', '删除')).toHaveCount(0)
+
+  await start(page, '/#/pages/account/statistics')
+  await expect(top(page)).toContainText('小猫100%¥900.10')
+  await context.setOffline(false)
+  await expect.poll(() => ask('trash')).toMatchObject([{ dataTitle: '公交卡' }])
+  await type(page, '/pages/trash/trash')
+  await button(page, '恢复').click()
+  await seeToast(page, '已恢复')
+
+  const tablet = await (await browser.newContext({ baseURL: server.address, storageState: session })).newPage()
+  await tablet.goto('/#/pages/account/wallets')
+  await expect(top(tablet).locator('.main')).toHaveText([/公交卡 ¥-900.10/, /现金 ¥0.00/, /银行卡/, /支付宝/, /微信/])
+  await type(tablet, '/pages/account/home')
+  await expect(top(tablet).locator('.item')).toHaveText([/小猫 -¥900.10/])
+  await type(tablet, '/pages/account/budget')
+  await expect(top(tablet)).toContainText('¥900.10 / ¥1000.00')
 })

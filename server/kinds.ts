@@ -1,7 +1,7 @@
 // What a kind of records may declare, and all the kinds there are.
 import type { DateTime } from '#core/date'
 import type { UserStats } from '#core/experience'
-import type { Fields } from '#core/value'
+import type { Fields, Id } from '#core/value'
 import type { Db, Sql } from './database'
 import type { Field, Shape, Values } from './fields'
 import type { Owner } from './owner'
@@ -77,7 +77,7 @@ export interface AnyRecords {
   readonly kind: string
   readonly fields: Shape
   readonly sent: Field<object>
-  madeAs(owner: Owner, tempId: string): number | undefined
+  idOf(owner: Owner, name: Id): number | undefined
   same(owner: Owner, record: Fields): number | undefined
   prepare(db: Db): void
   tidy(db: Db, at: number): void

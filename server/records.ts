@@ -16,9 +16,12 @@ import { join, nameOf, Rows, tempId } from './rows'
 
 const missing = '记录不存在或已删除'
 
+/** How a device calls one of its records: by the id, or by the one that it had given it. */
+const ownId = new Field<Id>('INTEGER', (value, zone) => (isTempId(value) ? value : id.read(value, zone)), 0)
+
 /** What the app sends of a record: only what it may write, and only what it sent. */
 type Sent<S> = Partial<Values<S>> & {
-  id?: number
+  id?: Id
   createTime?: DateTime | null
   tempId?: string
   /** The other records that it names by the ids that the device had given them. */
@@ -67,7 +70,8 @@ export class Records<S extends Shape> extends Rows<S> {
    * What a device writes into a record: of two writes to a field the newer one counts, whichever comes first, and a text
    * brings a deleted record back. Answers whether the record is there.
    */
-  write(owner: Owner, id: number, sent: Sent<S>) {
+  write(owner: Owner, name: Id, sent: Sent<S>) {
+    const id = this.idOf(owner, name) ?? 0
     const values = this.settled(owner, sent)
     if (!this.first(owner, sql`id = ${id}`) && !this.bringBack(owner, id, values)) return false
     const written = this.options.offline ? writtenOf(owner, this.table, id) : {}
@@ -78,21 +82,30 @@ export class Records<S extends Shape> extends Rows<S> {
   private bringBack(owner: Owner, id: number, values: Partial<Values<S>>) {
     const texts = Object.keys(values).filter(name => this.fields[name]?.isByHand)
     if (!texts.length) refuse(missing, verdict.gone)
-    const isIt = sql`dataType = ${trashCodeOf(this.kind)} AND json_extract(rows, '$[0].row.id') = ${id}`
-    const entry = trash.first(owner, isIt) ?? refuse(missing, verdict.homeless)
-    const { written = {} } = (entry.rows as { row: { written?: Written } }[])[0]!.row
+    const { entry, row } = this.deleted(owner, 'id', id) ?? refuse(missing, verdict.homeless)
+    const { written = {} } = row as { written?: Written }
     const isBack = texts.some(name => isNewer(owner, written[name]))
-    return isBack && restore(owner, entry.id)
+    return isBack && restore(owner, entry)
+  }
+
+  /** A record that lies in the trash, and which entry there holds it. */
+  private deleted(owner: Owner, name: 'id' | 'tempId', value: Id) {
+    const path = `$[0].row.${name}`
+    const found = trash.first(
+      owner,
+      sql`dataType = ${trashCodeOf(this.kind)} AND json_extract(rows, ${path}) = ${value}`,
+    )
+    return found && { entry: found.id, row: (found.rows as Removed[])[0]!.row }
   }
 
   /** Devices are told when a record is gone: they keep a copy. */
-  known(owner: Owner, id: number) {
-    return this.first(owner, sql`id = ${id}`) ?? refuse(missing, verdict.gone)
+  known(owner: Owner, name: Id) {
+    return this.first(owner, sql`id = ${this.idOf(owner, name)}`) ?? refuse(missing, verdict.gone)
   }
 
   /** A device's deletion gives way to a text that it doesn't know of. */
-  discard(owner: Owner, id: number) {
-    this.known(owner, id)
+  discard(owner: Owner, name: Id) {
+    const { id } = this.known(owner, name)
     const written = Object.entries(this.options.offline ? writtenOf(owner, this.table, id) : {})
     if (written.some(([name, last]) => this.fields[name]?.isByHand && isUnread(owner, name, last)))
       refuse('另一台设备刚改过它，已为你保留', verdict.unread)
@@ -185,7 +198,7 @@ export class Records<S extends Shape> extends Rows<S> {
     'JSON',
     (value, zone) => {
       if (!isRecord(value)) return undefined
-      const shape = { ...this.fields, id, createTime: dateTime, tempId }
+      const shape = { ...this.fields, id: ownId, createTime: dateTime, tempId }
       const sent = Object.entries(shape).filter(([name, field]) => !field.isLocked && value[name] !== undefined)
       const named = Object.entries(value).filter(([name, id]) => this.kindNamedBy(name) && isTempId(id))
       const read = readAll(Object.fromEntries(sent), value, zone) as Partial<Values<S>>
@@ -202,7 +215,7 @@ export class Records<S extends Shape> extends Rows<S> {
 
   /** What was sent, with the ids that the records named in it have here. */
   private settled(owner: Owner, { named = {}, ...sent }: Sent<S>): Sent<S> {
-    const ids = Object.entries(named).map(([name, tempId]) => [name, this.kindNamedBy(name)?.madeAs(owner, tempId)])
+    const ids = Object.entries(named).map(([name, tempId]) => [name, this.kindNamedBy(name)?.idOf(owner, tempId)])
     return { ...sent, ...Object.fromEntries(ids) }
   }
 
@@ -210,6 +223,12 @@ export class Records<S extends Shape> extends Rows<S> {
   madeAs(owner: Owner, tempId: string): number | undefined {
     this.options.makeFirst?.(owner)
     return this.options.offline && this.first(owner, sql`tempId = ${tempId}`)?.id
+  }
+
+  /** A record's id, by whichever name a device calls it; also of one in the trash, or the tie to it would be lost. */
+  idOf(owner: Owner, name: Id): number | undefined {
+    if (!isTempId(name)) return Number(name)
+    return this.madeAs(owner, name) ?? (this.deleted(owner, 'tempId', name)?.row.id as number | undefined)
   }
 
   /** What a device makes. However often it comes, or from several devices where the kind has but one: it is there once. */
@@ -233,7 +252,7 @@ export class Records<S extends Shape> extends Rows<S> {
     return routes('', {
       'POST /create': { body: this.sent, run: ({ user, body }) => this.make(user, body) },
       'PUT /update': { body: this.sent, run: ({ user, body }) => this.write(user, body.id ?? 0, body) },
-      'DELETE /delete': { query: { id }, run: ({ user, query }) => this.discard(user, query.id) },
+      'DELETE /delete': { query: { id: ownId }, run: ({ user, query }) => this.discard(user, query.id) },
     })
   }
 

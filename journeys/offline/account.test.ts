@@ -1,9 +1,11 @@
 // A quarter of a year in the book, half of it written down without a network.
 import { expect, test } from 'vitest'
 import { monthSums } from '#core/account'
+import { walletName } from '#core/accountWallet'
+import type { Fields, Id } from '#core/value'
 import { chances, startWorld } from './device'
 
-const { line, person, open } = await startWorld()
+const { line, person, open, device } = await startWorld()
 
 test('the device knows each month to the fen at once, and the server agrees when all is sent', async () => {
   const user = await person()
@@ -39,6 +41,66 @@ test('the device knows each month to the fen at once, and the server agrees when
   await app.settle()
   expect(await user.list('account')).toHaveLength(100)
   expect(known()).toEqual(balances)
-  const reports = months.map(month => store.getStatistics({ startDate: `${month}-01`, endDate: `${month}-28` }))
-  expect((await Promise.all(reports)).map(report => report?.netIncome)).toEqual(balances)
+  const reports = months.map(month =>
+    user.ask<Fields>(`GET /tallora/account/report/statistics?startDate=${month}-01&endDate=${month}-28`),
+  )
+  expect((await Promise.all(reports)).map(({ netIncome }) => netIncome)).toEqual(balances)
+})
+
+test('a book that was begun in a tunnel is one book on every device', async () => {
+  const user = await person()
+  const session = await user.signIn()
+  line.network = 'none'
+  const app = await open()
+  app.signIn(session)
+  const stores = async () => ({
+    book: (await import('@/marlo/store/account')).useAccountStore(),
+    categories: (await import('@/marlo/store/accountCategory')).useAccountCategoryStore(),
+    wallets: (await import('@/marlo/store/accountWallet')).useAccountWalletStore(),
+    budgets: (await import('@/marlo/store/accountBudget')).useAccountBudgetStore(),
+  })
+  const { book, categories, wallets, budgets } = await stores()
+  const [cash, bank] = wallets.list
+  const card = await wallets.create({ name: '公交卡', type: 'other' })
+  const spend = (amount: number, category: string, wallet = card) =>
+    book.createAccount({ amount, category, walletId: wallet!.id, date: '2027-01-02' })
+  await spend(0.1, '餐饮', cash)
+  await spend(0.2, '餐饮', bank)
+  await budgets.setBudget('餐饮', 100)
+  await categories.update({ id: categories.idOf('餐饮', 1)!, name: '吃喝' })
+  await categories.create({ name: '宠物', type: 1 })
+  await spend(0.3, '宠物')
+  await wallets.remove(bank!.id)
+
+  const known = async () => {
+    const { book, categories, wallets, budgets } = await stores()
+    const walletOf = (id: Id) => wallets.find(id) && walletName(wallets.find(id)!)
+    return {
+      entries: new Set(
+        book.accountList.map(({ category, amount, walletId }) => [category, amount, walletOf(walletId)]),
+      ),
+      categories: categories.namesOf('expense').length,
+      wallets: wallets.list.length,
+      budgets: budgets.budgetList.map(({ categoryName, amount }) => [categoryName, amount]),
+    }
+  }
+  const entries = (ofBank?: string) =>
+    new Set([
+      ['宠物', 0.3, '公交卡'],
+      ['吃喝', 0.2, ofBank],
+      ['吃喝', 0.1, '现金'],
+    ])
+  const rest = { categories: 13, budgets: [['吃喝', 100]] }
+  expect(await known()).toEqual({ ...rest, entries: entries(), wallets: 4 })
+
+  line.network = 'wifi'
+  line.fate = call => (call.includes('/list') ? 'is lost' : 'arrives') // the server's ids don't get through
+  await app.settle()
+  const [deleted] = await user.ask<Fields[]>('GET /tallora/trash')
+  await user.ask(`POST /tallora/trash/restore/${deleted!.id}`)
+  const other = await (await device('other')).open()
+  other.signIn(await user.signIn())
+  const there = await stores()
+  await Promise.all([there.book.openAccountList(), there.budgets.openBudgetList()])
+  expect(await known()).toEqual({ ...rest, entries: entries('银行卡'), wallets: 5 })
 })

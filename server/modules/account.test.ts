@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { buildAccountPayload } from '#core/account'
 import { firstCategories } from '#core/accountCategory'
 import { firstWallets } from '#core/accountWallet'
-import { type Fields, fieldsOf } from '#core/value'
+import { verdict } from '#core/change'
+import { type Fields, fieldsOf, type Id } from '#core/value'
 import { Db, Sql, sql } from '../database'
 import { kinds } from '../kinds'
 import { ownerOf } from '../owner'
@@ -136,6 +137,10 @@ test('the first categories and wallets are one set, though two devices made them
   // a booking may name one by the id that devices know it by
   await book(user, { amount: 5, walletId: firstWallets[0]!.id })
   expect((await user<Fields[]>('GET /tallora/wallet/list')).data[0]).toMatchObject({ type: 'cash', balance: -5 })
+  // and so may a change
+  const remove = async (id: Id) => (await user(`DELETE /tallora/wallet/delete?id=${id}`)).code
+  expect([await remove(firstWallets[0]!.id), await remove('temp_wallet_none')]).toEqual([0, verdict.gone])
+  expect((await user<Fields[]>('GET /tallora/wallet/list')).data[0]).toMatchObject({ type: 'bank' })
 })
 
 test('stored bookings and budgets find the category that they name', () => {

@@ -1,5 +1,5 @@
-import { normalizeAccountEntry } from '#core/account'
-import { firstWallets, walletBalances, walletName, walletTypes } from '#core/accountWallet'
+import { normalizeAccountEntry, sumsOf } from '#core/account'
+import { firstWallets, walletName, walletTypes } from '#core/accountWallet'
 import { sql } from '../database'
 import { oneOf, text } from '../fields'
 import { makeOnce } from '../firsts'
@@ -14,10 +14,9 @@ const wallets = records(
   {
     offline: true,
     title: walletName,
-    tells(user, { id: walletId }) {
-      const booked = entries.find(user, { walletId }).map(normalizeAccountEntry)
-      return { balance: walletBalances(booked).get(String(walletId)) ?? 0 }
-    },
+    tells: (user, { id: walletId }) => ({
+      balance: sumsOf(entries.find(user, { walletId }).map(normalizeAccountEntry)).balance,
+    }),
     makeFirst: user => makeOnce(user, wallets, firstWallets),
     steps: [
       db => {

@@ -2,7 +2,7 @@ import { isTempId } from '#core/change'
 import { taskReminders } from '#core/reminder'
 import { followTick } from '#core/repeat'
 import { taskRepeat, taskStatus, taskTexts } from '#core/task'
-import { type Fields, fieldsOf, parseList } from '#core/value'
+import { type Fields, fieldsOf, type Id, parseList } from '#core/value'
 import { action, type Trigger } from '../actions'
 import { type Sql, sql } from '../database'
 import { dateTime, day, flag, id, limited, list, oneOf, record, text, whole, within, words } from '../fields'
@@ -97,9 +97,9 @@ function follow(user: Owner, now: Fields, before: object): Fields {
   })
 }
 /** What a device is answered that changed a task: the id of the one that follows, where there is one. */
-function written(user: Owner, id: number, values: Parameters<typeof tasks.write>[2]) {
+function written(user: Owner, id: Id, values: Parameters<typeof tasks.write>[2]) {
   if (!tasks.write(user, id, values)) return false
-  const next = values.status === taskStatus.done && tasks.get(user, id).next
+  const next = values.status === taskStatus.done && tasks.known(user, id).next
   return next ? (tasks.first(user, sql`id = ${Number(next)}`)?.id ?? true) : true
 }
 

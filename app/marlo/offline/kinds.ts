@@ -20,6 +20,8 @@ export interface Kind<Item> {
   normalize(record: Fields): Item
   /** Where the device keeps its copy of the list. */
   cacheKey?: string
+  /** What a new user finds: stands there until the server has told his own. */
+  firsts?: readonly object[]
   tempPrefix?: string
   /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
   names?: readonly (readonly (keyof Item & string)[])[]

@@ -83,7 +83,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     outbox.show()
     if (isOpen || signedInUser() === undefined) return
     const copy = getStorageSync(cacheKey)
-    records.value = listOf(copy).map(fieldsOf)
+    records.value = listOf(copy ?? kind.firsts).map(fieldsOf)
     isKnown = copy !== undefined
     isOpen = true
   }

@@ -1,64 +1,80 @@
 import { defineStore } from 'pinia'
-import { computed, shallowRef } from 'vue'
+import { computed } from 'vue'
 import { type AccountEntry, buildAccountPayload, normalizeAccountEntry, sumsOf } from '#core/account'
-import { type Fields, fieldsOf, isOk } from '#core/value'
+import { underCategory } from '#core/accountCategory'
+import type { Fields, Id } from '#core/value'
 import { AccountApi } from '@/marlo/api/tallora/account'
 import { offlineRecords } from '@/marlo/offline/records'
+import type { CallOptions } from '@/marlo/request'
+import { useAccountCategoryStore } from './accountCategory'
+import { useAccountWalletStore } from './accountWallet'
 
 export const useAccountStore = defineStore('account', () => {
+  const categories = useAccountCategoryStore()
+  const wallets = useAccountWalletStore()
+  /** What entries name comes along: an old copy would call it by an old name. */
+  async function listWithNamed(query: Fields, options: CallOptions) {
+    const named = [categories, wallets].map(store => store.fetchList({}, options))
+    const [reply] = await Promise.all([AccountApi.getAccountList(query, options), ...named])
+    return reply
+  }
+
   const entries = offlineRecords<AccountEntry>({
     dataType: 'account',
     tempPrefix: 'temp_account_',
     calls: {
-      list: AccountApi.getAccountList,
+      list: listWithNamed,
       detail: AccountApi.getAccountDetail,
       create: AccountApi.createAccount,
       update: AccountApi.updateAccount,
       delete: AccountApi.deleteAccount,
     },
-    payload: buildAccountPayload,
+    payload(entry) {
+      const data = buildAccountPayload(entry)
+      return { ...data, categoryId: data.categoryId ?? categories.idOf(data.categoryName, data.type) }
+    },
     normalize: normalizeAccountEntry,
     names: [
       ['type', 'typeValue'],
       ['accountDate', 'date'],
-      ['categoryName', 'category'],
+      ['categoryId', 'categoryName', 'category'],
       ['remark', 'note'],
     ],
+    references: { categoryId: 'accountCategory', walletId: 'accountWallet' },
   })
-
-  /** Of all time; a month's are `monthSums`. */
-  const sums = computed(() => sumsOf(entries.list.value))
-
-  const statistics = shallowRef<Fields | null>(null)
-  async function getStatistics(query: Fields) {
-    const reply = await AccountApi.getAccountStats(query)
-    if (!isOk(reply)) return null
-    statistics.value = fieldsOf(reply.data)
-    return statistics.value
+  const named = <Entry extends AccountEntry>(entry: Entry) => underCategory(entry, categories.find(entry.categoryId))
+  const accountList = computed(() => entries.list.value.map(named))
+  function findAccount(id: Id) {
+    const entry = entries.find(id)
+    return entry && named(entry)
   }
 
+  /** Of all time; a month's are `monthSums`. */
+  const sums = computed(() => sumsOf(accountList.value))
+
   return {
-    accountList: entries.list,
-    recordList: entries.list,
-    currentAccount: entries.current,
+    accountList,
+    recordList: accountList,
+    currentAccount: computed(() => entries.current.value && named(entries.current.value)),
     loading: entries.loading,
     failed: entries.failed,
-    findAccount: entries.find,
+    findAccount,
     totalIncome: computed(() => sums.value.income),
     totalExpense: computed(() => sums.value.expense),
     balance: computed(() => sums.value.balance),
-    statistics,
     setAccounts: entries.setRecords,
     fetchAccountList: entries.fetchList,
     openAccountList: entries.openList,
-    fetchAccountDetail: entries.fetchDetail,
+    async fetchAccountDetail(id: Id) {
+      const entry = await entries.fetchDetail(id)
+      return entry && named(entry)
+    },
     createAccount: entries.create,
     createRecord: entries.create,
     addAccount: entries.create,
     updateAccount: entries.update,
     updateRecord: entries.update,
     deleteAccount: entries.remove,
-    getStatistics,
   }
 })
 

@@ -1,29 +1,41 @@
 import { defineStore } from 'pinia'
+import { computed } from 'vue'
+import { accountType } from '#core/account'
 import { type AccountBudget, normalizeBudget } from '#core/accountBudget'
+import { underCategory } from '#core/accountCategory'
 import { AccountApi } from '@/marlo/api/tallora/account'
 import { today } from '@/marlo/helper/today'
-import { remembered, rememberList } from '@/marlo/offline/copies'
-import { onlineRecords } from './records'
+import { offlineRecords } from '@/marlo/offline/records'
+import { useAccountCategoryStore } from './accountCategory'
 
-/** The budgets that hold this month. */
 export const useAccountBudgetStore = defineStore('accountBudget', () => {
-  const thisMonth = () => ({ year: Number(today.value.slice(0, 4)), month: Number(today.value.slice(5, 7)) })
-  const budgets = onlineRecords<AccountBudget>({
-    list: () => AccountApi.getBudgetList(thisMonth().year, thisMonth().month, remembered),
-    detail: AccountApi.getBudget,
-    create: AccountApi.createBudget,
-    update: AccountApi.updateBudget,
-    remove: AccountApi.deleteBudget,
-    payload: ({ id: _id, ...budget }) => budget,
+  const categories = useAccountCategoryStore()
+  const budgets = offlineRecords<AccountBudget>({
+    dataType: 'accountBudget',
+    calls: {
+      list: AccountApi.getBudgetList,
+      detail: AccountApi.getBudget,
+      create: AccountApi.createBudget,
+      update: AccountApi.updateBudget,
+      delete: AccountApi.deleteBudget,
+    },
+    payload: ({ year, month, categoryId, categoryName, amount }) => ({ year, month, categoryId, categoryName, amount }),
     normalize: normalizeBudget,
+    references: { categoryId: 'accountCategory' },
+    cacheKey: 'tallora-account-budget-cache',
   })
-  rememberList('tallora-account-budget-cache', budgets)
 
   return {
-    budgetList: budgets.list,
+    budgetList: computed(() =>
+      budgets.list.value.map(budget => underCategory(budget, categories.find(budget.categoryId))),
+    ),
     openBudgetList: budgets.openList,
     /** From this month on; without a category it is the whole month's. */
-    setBudget: (categoryName: string, amount: number) => budgets.create({ ...thisMonth(), categoryName, amount }),
+    setBudget(categoryName: string, amount: number) {
+      const [year, month] = today.value.split('-').map(Number)
+      const categoryId = categories.idOf(categoryName, accountType.expense)
+      return budgets.create({ year, month, categoryId, categoryName, amount })
+    },
   }
 })
 

@@ -1,21 +1,23 @@
 import { defineStore } from 'pinia'
-import { type AccountWallet, normalizeWallet } from '#core/accountWallet'
+import { type AccountWallet, firstWallets, normalizeWallet } from '#core/accountWallet'
 import { AccountApi } from '@/marlo/api/tallora/account'
-import { remembered, rememberList } from '@/marlo/offline/copies'
-import { onlineRecords } from './records'
+import { offlineRecords } from '@/marlo/offline/records'
 
-export const useAccountWalletStore = defineStore('accountWallet', () => {
-  const wallets = onlineRecords<AccountWallet>({
-    list: query => AccountApi.getWalletList(query, remembered),
-    detail: AccountApi.getWalletDetail,
-    create: AccountApi.createWallet,
-    update: AccountApi.updateWallet,
-    remove: AccountApi.deleteWallet,
+export const useAccountWalletStore = defineStore('accountWallet', () =>
+  offlineRecords<AccountWallet>({
+    dataType: 'accountWallet',
+    calls: {
+      list: AccountApi.getWalletList,
+      detail: AccountApi.getWalletDetail,
+      create: AccountApi.createWallet,
+      update: AccountApi.updateWallet,
+      delete: AccountApi.deleteWallet,
+    },
     payload: ({ name, type }) => ({ name, type }),
     normalize: normalizeWallet,
-  })
-  rememberList('tallora-account-wallet-cache', wallets)
-  return wallets
-})
+    cacheKey: 'tallora-account-wallet-cache',
+    firsts: firstWallets,
+  }),
+)
 
 export default useAccountWalletStore

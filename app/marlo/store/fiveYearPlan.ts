@@ -20,12 +20,11 @@ export const useFiveYearPlanStore = defineStore('fiveYearPlan', () => {
     },
     payload,
     normalize: normalizeFiveYearPlan,
+    firsts: [firstFiveYearPlan],
   })
 
-  /** Before the device has heard of any, it shows the one that everybody has. */
   async function openList() {
-    const isOpen = await plans.openList()
-    if (!isOpen && !plans.list.value.length) plans.setRecords([firstFiveYearPlan])
+    await plans.openList()
     await sendUp('five_year_plans', sendFormer)
     return true
   }

@@ -21,8 +21,6 @@ export const AccountApi = productApi({
   addAccount: post('/tallora/account/create', create),
   updateAccount: put('/tallora/account/update', { body: fields, toast: '更新成功' }),
   deleteAccount: del('/tallora/account/delete?id=<id>', { toast: '删除成功' }),
-  getAccountStats: get('/tallora/account/report/statistics', { query: fields, loading: '加载中...' }),
-  getCategoryStats: get('/tallora/account/report/category', { query: fields, loading: '加载中...' }),
   getMonthlyReport: get('/tallora/account/report/monthly', monthly),
   getBudgetExecution: get('/tallora/account/report/budget', monthly),
   getBudget: get('/tallora/account/budget/get?id=<id>'),
@@ -32,7 +30,7 @@ export const AccountApi = productApi({
     return budget.id ? AccountApi.updateBudget(budget, options) : AccountApi.createBudget(budget, options)
   },
   deleteBudget: del('/tallora/account/budget/delete?id=<id>', { toast: '删除成功' }),
-  getBudgetList: get('/tallora/account/budget/list', { query: ['year', 'month'], loading: '加载中...' }),
+  getBudgetList: get('/tallora/account/budget/list', { query: fields, loading: '加载中...' }),
   getAllBudgets: get('/tallora/account/budget/all', { loading: '加载中...' }),
   getOverBudgets: get('/tallora/account/budget/over-budget-list'),
   getNearBudgetLimit: get('/tallora/account/budget/near-limit-list', {
@@ -41,7 +39,7 @@ export const AccountApi = productApi({
   }),
   checkBudgetStatus: get('/tallora/account/budget/over-budget-list'),
   getBudgetsByCategory: get('/tallora/account/budget/category', { query: ['categoryId'] }),
-  getCategoryList: get('/tallora/category/list', { query: ['type'], loading: '加载中...' }),
+  getCategoryList: get('/tallora/category/list', { query: fields, loading: '加载中...' }),
   getCategoryDetail: get('/tallora/account/category/get?id=<id>'),
   createCategory: post('/tallora/account/category/create', { body: fields, toast: '创建成功' }),
   updateCategory: put('/tallora/account/category/update', { body: fields, toast: '更新成功' }),

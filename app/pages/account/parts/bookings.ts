@@ -1,0 +1,21 @@
+import { computed } from 'vue'
+import type { AccountEntry } from '#core/account'
+import { groupBy, type Id } from '#core/value'
+import { useAccountStore } from '@/marlo/store/account'
+
+/** What is booked on each wallet, or under each category. One that is deleted has nothing. */
+export function useBookings(field: 'walletId' | 'categoryId', store: { find(id: Id): { id: Id } | undefined }) {
+  const groups = computed(
+    // an entry may still name it as the device did before the server knew it
+    () => new Map(groupBy(useAccountStore().accountList, entry => store.find(entry[field])?.id)),
+  )
+  const bookingsOf = ({ id }: { id: Id }): readonly AccountEntry[] => groups.value.get(id) ?? []
+  /** What becomes of them when it is deleted, for the question before. */
+  function farewell(record: { id: Id }, noun: string) {
+    const count = bookingsOf(record).length
+    return count
+      ? `它的 ${count} 笔账目会保留，金额不变。${noun}会放进回收站，30 天内恢复，账目就重新归入。`
+      : `${noun}会放进回收站，30 天内可以恢复。`
+  }
+  return { bookingsOf, farewell }
+}
