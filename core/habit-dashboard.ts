@@ -1,7 +1,7 @@
 // What all habits together say.
 import { addDays, type Day, daysBetween, mondayOf } from './date'
 import { type Habit, type HabitCheckIn, keptDays, streakOn } from './habit'
-import { fieldsOf, groupBy, type Id, idOf, isRecord, listOf, textOf, toNumber } from './value'
+import { groupBy, type Id } from './value'
 
 export interface HabitDashboardStats {
   totalHabits: number
@@ -81,31 +81,5 @@ export function habitDashboard(
     dailyCompletions: Array.from({ length: 7 }, (_, i) => since(addDays(monday, i)) - since(addDays(monday, i + 1))),
     topStreakHabit: longest?.streakDays ? longest : null,
     moodSummary: summaryOf(checkIns.flatMap(({ mood }) => mood || [])),
-  }
-}
-
-export function normalizeHabitDashboard(value?: unknown): HabitDashboardStats {
-  const record = fieldsOf(value)
-  const top = fieldsOf(record.topStreakHabit)
-  const mood = fieldsOf(record.moodSummary)
-  return {
-    totalHabits: toNumber(record.totalHabits),
-    activeHabits: toNumber(record.activeHabits),
-    todayCompletions: toNumber(record.todayCompletions),
-    weekCompletionRate: toNumber(record.weekCompletionRate),
-    weekCompletions: toNumber(record.weekCompletions),
-    monthCompletions: toNumber(record.monthCompletions),
-    totalCompletions: toNumber(record.totalCompletions),
-    dailyCompletions: Array.from({ length: 7 }, (_, i) => toNumber(listOf(record.dailyCompletions)[i])),
-    topStreakHabit: isRecord(record.topStreakHabit)
-      ? { habitId: idOf(top.habitId), title: textOf(top.title), streakDays: toNumber(top.streakDays) }
-      : null,
-    moodSummary: isRecord(record.moodSummary)
-      ? {
-          averageMood: toNumber(mood.averageMood) || 4,
-          mostCommonMood: toNumber(mood.mostCommonMood),
-          totalMoodRecords: toNumber(mood.totalMoodRecords),
-        }
-      : null,
   }
 }

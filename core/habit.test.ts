@@ -20,14 +20,14 @@ test.each([
   const figures = checkInFigures(days, today)
   expect(figures).toMatchObject({ currentStreak, longestStreak, completedDays: days.length })
   expect(figures.checkedInToday).toBe(signs.startsWith('x'))
-  expect(habitOn(today, normalizeHabit(figures))).toMatchObject({ currentStreak })
 })
 
 test('after midnight the tick of yesterday is yesterday’s, and the streak goes on', () => {
-  const habit = normalizeHabit(checkInFigures(daysOf('xxx'), today))
-  const tomorrow = habitOn('2027-03-11', habit)
+  const days = daysOf('xxx')
+  const habit = habitOn(today, normalizeHabit(), days)
+  const tomorrow = habitOn('2027-03-11', habit, days)
   expect(tomorrow).toMatchObject({ checkedInToday: false, currentStreak: 3 })
-  expect(habitOn('2027-03-12', habit).currentStreak).toBe(0)
+  expect(habitOn('2027-03-12', habit, days).currentStreak).toBe(0)
   expect([habit, tomorrow].map(each => habitStats([each, { ...habit, status: 'paused' }]).completionRate)).toEqual([
     100, 0,
   ])

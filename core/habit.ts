@@ -1,4 +1,4 @@
-import { addDays, type DateTime, type Day, toDateString, toDateTimeString, toTimeString } from './date'
+import { addDays, type DateTime, type Day, daysBetween, toDateString, toDateTimeString, toTimeString } from './date'
 import { limitTexts, usualTexts } from './limits'
 import {
   cleaned,
@@ -41,7 +41,7 @@ export interface Habit {
   currentStreak: number
   longestStreak: number
   checkedInToday: boolean
-  /** The days with a check-in, of the last year. */
+  /** The days with a check-in; the server tells those of the last year. */
   checkInDates: Day[]
   /** A number of `habitTriggers`, and its setting as JSON. */
   triggerType: number
@@ -90,7 +90,7 @@ export const habitTexts = limitTexts('habit', {
   description: { name: '描述', longest: 1000 },
 })
 
-export const habitNames: Names<Habit> = [
+export const habitNames: Names<BareHabit> = [
   ['title', 'name'],
   ['targetDays', 'targetStreak'],
 ]
@@ -130,6 +130,22 @@ export function normalizeHabit(value?: unknown): Habit {
     createTime: toDateTimeString(record.createTime),
     updateTime: toDateTimeString(record.updateTime),
   })
+}
+
+const figures = [
+  'completedDays',
+  'totalCheckIns',
+  'currentStreak',
+  'longestStreak',
+  'checkedInToday',
+  'checkInDates',
+] as const
+/** Without what follows from its check-ins: the server tells that too, but a tick doesn't bring the habit anew. */
+export type BareHabit = Omit<Habit, (typeof figures)[number]>
+export function bareHabit(value?: unknown): BareHabit {
+  const habit: Partial<Habit> = normalizeHabit(value)
+  for (const name of figures) delete habit[name]
+  return habit as BareHabit
 }
 
 /** Fields that are left out take their defaults: an update passes the whole habit. */
@@ -174,12 +190,19 @@ export function normalizeCheckIn(value?: unknown): HabitCheckIn {
   })
 }
 
-/** The days on which a habit was kept, the first one first. */
-export const keptDays = (habitId: Id, checkIns: readonly Pick<HabitCheckIn, 'habitId' | 'day'>[]) =>
-  checkIns
-    .filter(checkIn => sameId(checkIn.habitId, habitId))
-    .map(({ day }) => day)
-    .sort()
+export function buildCheckInPayload(checkIn: Draft<HabitCheckIn>) {
+  const { habitId, day, remark, mood } = normalizeCheckIn(checkIn)
+  return { ...idField(checkIn), habitId, day, remark, mood: mood || null }
+}
+
+/**
+ * The days on which a habit was kept, the first one first. Until the server has heard of a tick, another device's tick of
+ * the same day may stand beside it.
+ */
+export const keptDays = (habitId: Id, checkIns: readonly Pick<HabitCheckIn, 'habitId' | 'day'>[]) => {
+  const days = checkIns.filter(checkIn => sameId(checkIn.habitId, habitId)).map(({ day }) => day)
+  return [...new Set(days)].sort()
+}
 
 /** What a trigger is set to: `time`, `taskId` or `goalId`. */
 export const triggerSetting = (config: string, name: string) => textOf(fieldsOf(parseJson(config))[name])
@@ -203,7 +226,7 @@ export function streakOn(today: Day, days: ReadonlySet<Day>) {
 export function longestStreak(days: readonly Day[]) {
   let [longest, run, last] = [0, 0, '']
   for (const day of days) {
-    run = last && day === addDays(last, 1) ? run + 1 : 1
+    run = last && daysBetween(last, day) === 1 ? run + 1 : 1
     longest = Math.max(longest, run)
     last = day
   }
@@ -211,22 +234,22 @@ export function longestStreak(days: readonly Day[]) {
 }
 
 /** What the check-ins, in their order, say of a habit. */
-export const checkInFigures = (days: readonly Day[], today: Day) => ({
-  completedDays: days.length,
-  longestStreak: longestStreak(days),
-  checkInDates: days.filter(day => day >= addDays(today, -longestWalk)),
-  ...figuresOn(today, new Set(days)),
-})
-const figuresOn = (today: Day, days: ReadonlySet<Day>) => ({
-  currentStreak: streakOn(today, days),
-  checkedInToday: days.has(today),
-})
+export function checkInFigures(days: readonly Day[], today: Day) {
+  const aYearAgo = addDays(today, -longestWalk)
+  return {
+    completedDays: days.length,
+    longestStreak: longestStreak(days),
+    checkInDates: days.filter(day => day >= aYearAgo),
+    currentStreak: streakOn(today, new Set(days)),
+    checkedInToday: days.includes(today),
+  }
+}
 
-/** The habit as it stands today: it may have been read yesterday. */
-export const habitOn = (today: Day, habit: Habit): Habit => ({
-  ...habit,
-  ...figuresOn(today, new Set(habit.checkInDates)),
-})
+/** The habit as it stands today, by the days on which it was kept. */
+export function habitOn<H extends BareHabit>(today: Day, habit: H, days: readonly Day[]): H & Habit {
+  const figures = checkInFigures(days, today)
+  return { ...habit, ...figures, totalCheckIns: figures.completedDays, checkInDates: [...days] }
+}
 
 export const habitProgress = ({ completedDays, targetDays }: Pick<Habit, 'completedDays' | 'targetDays'>) =>
   Math.min(100, percentOf(completedDays, targetDays))

@@ -1,5 +1,5 @@
 // Habits and the focus timer, as people use them.
-import { button, dialog, expect, installed, seeToast, signIn, test, top, type } from './fixture'
+import { button, dialog, expect, installed, seeToast, signIn, start, test, top, type } from './fixture'
 
 test('a habit is made, ticked once a day, read everywhere alike, changed and deleted', async ({ page, server }) => {
   const { ask } = await signIn(page, server.address)
@@ -40,14 +40,22 @@ test('a habit is made, ticked once a day, read everywhere alike, changed and del
   await expect.poll(() => ask('plugin/habit/list')).toEqual([])
 })
 
-test('a session goes on without a network and without its page', async ({ page, server, context }) => {
-  const { ask } = await signIn(page, server.address)
-  await installed(page)
+test('an evening in the underground is on the other phone too, once', async ({ page, server, context, browser }) => {
+  const { make } = await signIn(page, server.address)
+  const session = await context.storageState()
+  await make('plugin/habit', { title: '晨跑' })
   await type(page, '/pages/focus/timer')
   await expect(top(page).getByRole('timer')).toHaveText('25:00')
+  await type(page, '/pages/habit/list')
+  await expect(button(page, '打卡：晨跑')).toBeVisible()
+  await installed(page)
+
+  await context.setOffline(true)
+  await start(page, '/#/pages/habit/list')
+  await button(page, '打卡：晨跑').click()
+  await type(page, '/pages/focus/timer')
   await button(page, '开始专注').dblclick()
   await expect(top(page).getByRole('timer')).toHaveText(/^24:/)
-  await context.setOffline(true)
   await button(page, '暂停').click()
   await page.reload()
   await expect(top(page)).toContainText('已暂停')
@@ -56,5 +64,14 @@ test('a session goes on without a network and without its page', async ({ page, 
   await button(page, '专注历史').click()
   await expect(top(page)).toContainText('待同步')
   await context.setOffline(false)
-  await expect.poll(() => ask('focus-session/list')).toMatchObject([{ status: 3, breaks: [{}] }])
+  await expect(top(page)).not.toContainText('待同步')
+
+  const other = await (await browser.newContext({ storageState: session })).newPage()
+  await start(other, `${server.address}/#/pages/focus/history`)
+  await expect(top(other)).toContainText('1次专注')
+  await type(other, '/pages/habit/list')
+  await expect(top(other)).toContainText('1/30 天')
+  // made by mistake
+  await button(other, '已打卡：晨跑').click()
+  await expect(top(other)).toContainText('0/30 天')
 })

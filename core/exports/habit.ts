@@ -1,10 +1,10 @@
 import type { Exported } from '../export'
-import { type Habit, habitCategories, habitFrequencies } from '../habit'
+import { type BareHabit, type HabitCheckIn, habitCategories, habitFrequencies, keptDays } from '../habit'
 
 const states = { active: '进行中', paused: '已暂停', archived: '已归档' }
 
 export default {
-  row: habit => ({
+  row: (habit, { habitCheckIns = [] }) => ({
     名称: habit.title,
     描述: habit.description,
     分类: habitCategories.find(({ value }) => value === habit.category)?.text ?? '其他',
@@ -12,6 +12,6 @@ export default {
     状态: states[habit.status as keyof typeof states],
     开始日期: habit.startDate,
     结束日期: habit.endDate,
-    打卡天数: habit.completedDays,
+    打卡天数: keptDays(habit.id, habitCheckIns as readonly HabitCheckIn[]).length,
   }),
-} satisfies Exported<Habit>
+} satisfies Exported<BareHabit>

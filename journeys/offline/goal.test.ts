@@ -26,6 +26,11 @@ test('five days, two of them in a tunnel, are five days on another device', asyn
   const days = Array.from({ length: 5 }, (_, i) => addDays(toDateString(new Date()), i))
   for (const [i, day] of days.entries()) {
     phone.setNetwork(i === 1 || i === 2 ? 'none' : 'wifi')
+    if (i > 1) {
+      await phone.goals().checkIn(goal.id) // by mistake
+      expect(await phone.goals().cancelCheckIn(goal.id)).toBe(true)
+      expect(phone.goals().findGoal(goal.id)).toMatchObject({ currentCount: i })
+    }
     expect(await phone.goals().checkIn(goal.id)).toBe(true)
     expect(phone.goals().findGoal(goal.id)).toMatchObject({ currentCount: i + 1, checkinRecords: days.slice(0, i + 1) })
     expect(toDateString(new Date())).toBe(day)

@@ -24,7 +24,7 @@ test('three habits, ticked over two weeks with a gap, have the same streaks ever
     const { data: list } = await user<unknown[]>('GET /tallora/plugin/habit/list')
     const details = await Promise.all(habits.map(id => user(`GET /tallora/plugin/habit/detail?id=${id}`)))
     const told = [[...list].reverse(), details.map(({ data }) => data)].map(all => all.map(normalizeHabit))
-    for (const all of told) expect(all).toEqual(all.map(habit => habitOn(day, habit)))
+    for (const all of told) expect(all).toEqual(all.map(habit => habitOn(day, habit, habit.checkInDates)))
     expect(told[0]).toEqual(told[1])
     return told[0]!.map(({ currentStreak, checkedInToday }) => [currentStreak, checkedInToday])
   }
@@ -60,13 +60,13 @@ test('a day has one check-in, on the calendar of the user; another’s habit has
     ann<number>('POST /tallora/plugin/habit/checkin/create', { habitId, day, tempId, mood: 5 })
   const [first, second] = [await make('2027-03-11', 'temp_a'), await make('2027-03-11', 'temp_b')]
   expect(second.data).toBe(first.data)
-  const takeBack = (id: unknown) => ann(`DELETE /tallora/plugin/habit/checkin/delete?id=${id}`)
+  const takeBack = (id: unknown, at = now) =>
+    ann(`DELETE /tallora/plugin/habit/checkin/delete?id=${id}`, undefined, { 'made-at': String(at) })
   const { data: days } = await ann<{ id: number; day: string }[]>('GET /tallora/plugin/habit/checkin/list')
   expect(days.map(({ day }) => day)).toEqual(['2027-03-11', '2027-03-10'])
-  expect([await takeBack(days[1]!.id), await takeBack(days[0]!.id)]).toMatchObject([
-    { msg: '只能取消当天的打卡' },
-    { code: 0 },
-  ])
+  expect(await takeBack(days[1]!.id)).toMatchObject({ msg: '只能取消当天的打卡' })
+  expect((await takeBack(days[0]!.id, now - 1)).code).toBe(409) // the other phone ticked it after that
+  expect((await takeBack(days[0]!.id)).code).toBe(0)
 
   await ann(`DELETE /tallora/plugin/habit/delete?id=${habitId}`)
   expect((await ann('GET /tallora/plugin/habit/stats')).data).toMatchObject({ totalHabits: 0, totalCompletions: 0 })

@@ -1,3 +1,4 @@
+import { verdict } from '#core/change'
 import type { Day } from '#core/date'
 import { checkInFigures, habitReminder, habitTexts, keptDays } from '#core/habit'
 import { habitDashboard } from '#core/habit-dashboard'
@@ -46,6 +47,8 @@ const checkIns = records(
     day: day.named('日期').required,
     remark: text(500).named('备注'),
     mood: within(1, 7).or(null).named('心情'),
+    /** When it last was, in milliseconds. */
+    tickedAt: whole.locked,
   },
   {
     offline: true,
@@ -53,6 +56,11 @@ const checkIns = records(
     derive: (_user, now, before) => ({ habitId: (before ?? now).habitId, day: (before ?? now).day }),
   },
 )
+function tick(user: Owner, checkIn: Parameters<typeof checkIns.make>[1]) {
+  const id = checkIns.make(user, checkIn)
+  checkIns.update(user, id, { tickedAt: Math.max(user.at, checkIns.get(user, id).tickedAt) })
+  return id
+}
 
 const daysOf = (user: Owner, habitId: number): Day[] => keptDays(habitId, checkIns.find(user, { habitId }))
 const withFigures = (user: Owner, id: number) => {
@@ -68,8 +76,10 @@ reminds('HABIT', (user, span) =>
 )
 
 /** One that was made by mistake, as long as its day lasts. It doesn't go to the trash. */
-function takeBack(user: Owner, checkIn: { id: number; day: Day }) {
+function takeBack(user: Owner, checkIn: ReturnType<typeof checkIns.get>) {
   if (checkIn.day !== user.today) refuse('只能取消当天的打卡')
+  // taken back and ticked again in a tunnel: the two may come the other way round
+  if (checkIn.tickedAt > user.at) refuse('之后又打了卡，已为你保留', verdict.unread)
   checkIns.drop(user, checkIn.id)
   return true
 }
@@ -86,7 +96,7 @@ export default routes('/tallora/plugin/habit', habits.crud, routes('/checkin', c
   'POST /checkin': {
     body: { ...ofDay, remark: checkIns.fields.remark, mood: checkIns.fields.mood },
     run: ({ user, body: { habitId, date, ...about } }) => {
-      checkIns.make(user, { habitId, day: date ?? user.today, ...about })
+      tick(user, { habitId, day: date ?? user.today, ...about })
       return withFigures(user, habitId)
     },
   },
@@ -98,5 +108,6 @@ export default routes('/tallora/plugin/habit', habits.crud, routes('/checkin', c
       return withFigures(user, habitId)
     },
   },
+  'POST /checkin/create': { body: checkIns.sent, run: ({ user, body }) => tick(user, body) },
   'DELETE /checkin/delete': { query: { id }, run: ({ user, query }) => takeBack(user, checkIns.known(user, query.id)) },
 })

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, shallowRef } from 'vue'
+import { computed, type Ref } from 'vue'
 import { toDateTimeString } from '#core/date'
 import {
   buildFocusPayload,
@@ -11,12 +11,11 @@ import {
   normalizeFocus,
 } from '#core/focus'
 import { focusFigures } from '#core/focus-figures'
-import { fieldsOf, type Id, toNumber } from '#core/value'
+import { type Id, toNumber } from '#core/value'
 import { FocusSessionApi } from '@/marlo/api/tallora/focus'
 import { today } from '@/marlo/helper/today'
 import { serverNow } from '@/marlo/offline/clock'
 import { offlineRecords } from '@/marlo/offline/records'
-import { dataFrom, recordFrom, rowsFrom } from './answers'
 
 export { normalizeFocus }
 
@@ -65,11 +64,7 @@ export const useFocusStore = defineStore('focus', () => {
     if (other && other !== sessions.find(id)) await move(other.id, 'cancel')
     return move(id, 'start')
   }
-  async function completeFocusSession(id: Id) {
-    const session = await move(id, 'complete')
-    if (session) void fetchTodayStats()
-    return session
-  }
+  const completeFocusSession = (id: Id) => move(id, 'complete')
 
   /** What ran out while nobody looked is completed, as of then. */
   async function openFocusList() {
@@ -79,30 +74,19 @@ export const useFocusStore = defineStore('focus', () => {
     return isOpen
   }
 
-  const todayStats = shallowRef<unknown>(null)
-  async function fetchTodayStats() {
-    const told = await dataFrom(FocusSessionApi.getTodayFocusStats({ silent: true }))
-    if (told) todayStats.value = told
-    return told
-  }
-  async function learnFrom(answer: ReturnType<typeof FocusSessionApi.getTodayFocusSessions>) {
-    const told = ((await rowsFrom(answer)) ?? []).map(fieldsOf)
-    told.forEach(sessions.learn)
-    return told.map(normalizeFocus)
-  }
-  async function getActiveSession() {
-    const told = await recordFrom(FocusSessionApi.getActiveFocusSession())
-    if (told) sessions.learn(told)
-    return told && normalizeFocus(told)
-  }
-
+  const todaySessions = computed(() => focusSessionList.value.filter(each => each.startTime.startsWith(today.value)))
+  const completedSessions = computed(() => focusSessionList.value.filter(each => each.isCompleted))
+  const todayStats = computed(() => focusFigures(todaySessions.value, today.value))
   const figures = computed(() => focusFigures(focusSessionList.value, today.value))
   const figure = (name: keyof ReturnType<typeof focusFigures>) => computed(() => figures.value[name])
 
-  function resetState() {
-    sessions.reset()
-    todayStats.value = null
-  }
+  /** Asks for the sessions first. */
+  const fresh =
+    <Value>(value: Ref<Value>) =>
+    async () => {
+      await sessions.fetchList()
+      return value.value
+    }
 
   return {
     focusSessionList,
@@ -112,8 +96,8 @@ export const useFocusStore = defineStore('focus', () => {
     failed: sessions.failed,
     findFocusSession: sessions.find,
     todayStats,
-    todaySessions: computed(() => focusSessionList.value.filter(each => each.startTime.startsWith(today.value))),
-    completedSessions: computed(() => focusSessionList.value.filter(each => each.isCompleted)),
+    todaySessions,
+    completedSessions,
     totalFocusTime: figure('totalFocusTime'),
     todayFocusTime: figure('todayFocusTime'),
     sessionCount: figure('sessionCount'),
@@ -130,12 +114,12 @@ export const useFocusStore = defineStore('focus', () => {
     resumeFocusSession: (id: Id) => move(id, 'resume'),
     completeFocusSession,
     cancelFocusSession: (id: Id) => move(id, 'cancel'),
-    getActiveSession,
-    fetchTodaySessions: () => learnFrom(FocusSessionApi.getTodayFocusSessions()),
-    fetchCompletedSessions: () => learnFrom(FocusSessionApi.getCompletedFocusSessions()),
-    fetchTodayStats,
-    fetchSessionStats: () => dataFrom(FocusSessionApi.getFocusSessionStats()),
-    resetState,
+    getActiveSession: fresh(activeSession),
+    fetchTodaySessions: fresh(todaySessions),
+    fetchCompletedSessions: fresh(completedSessions),
+    fetchTodayStats: fresh(todayStats),
+    fetchSessionStats: fresh(figures),
+    resetState: sessions.reset,
   }
 })
 

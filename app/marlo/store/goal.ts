@@ -9,6 +9,7 @@ import {
   goalStatusOf,
   isJustReached,
   normalizeGoal,
+  takeBackOn,
   withoutCheckIns,
 } from '#core/goal'
 import { type Id, isOk, isRecord, percentOf } from '#core/value'
@@ -24,12 +25,15 @@ export const useGoalStore = defineStore('goal', () => {
       detail: GoalApi.getGoalDetail,
       create: GoalApi.createGoal,
       async update(data, options) {
-        if (!data.checkIn) return GoalApi.updateGoal(data, options)
-        const reply = await GoalApi.checkIn(data.id, data.remark, options)
+        if (data.checkIn === undefined) return GoalApi.updateGoal(data, options)
+        const reply = await (data.checkIn
+          ? GoalApi.checkIn(data.id, data.remark, options)
+          : GoalApi.cancelCheckIn(data.id, options))
         if (!isOk(reply) || !isRecord(reply.data)) return reply
         goals.learn(reply.data)
         const goal = normalizeGoal(reply.data)
-        if (isJustReached(goal)) void automationService.triggerByType('goal_achieved', { recordId: goal.id })
+        if (data.checkIn && isJustReached(goal))
+          void automationService.triggerByType('goal_achieved', { recordId: goal.id })
         return reply
       },
       delete: GoalApi.deleteGoal,
@@ -40,10 +44,10 @@ export const useGoalStore = defineStore('goal', () => {
       ['targetValue', 'targetCount', 'target', 'progress'],
       ['currentValue', 'currentCount', 'current', 'progress'],
     ],
-    apply: (goal, { createdAt = '' }) => ({
-      ...goal,
-      ...checkInOn(normalizeGoal(goal), toDateString(new Date(createdAt))),
-    }),
+    apply(goal, { data, createdAt = '' }) {
+      const change = data.checkIn ? checkInOn : takeBackOn
+      return { ...goal, ...change(normalizeGoal(goal), toDateString(new Date(createdAt))) }
+    },
     follow: goal => ({ ...goal, status: goalStatusOf(normalizeGoal(goal)) }),
   })
   const goalList = goals.list
@@ -55,6 +59,8 @@ export const useGoalStore = defineStore('goal', () => {
   })
 
   const checkIn = (id: Id, remark = '') => goals.happen(id, { checkIn: true, remark })
+  /** Today's was made by mistake. */
+  const cancelCheckIn = (id: Id) => goals.happen(id, { checkIn: false })
 
   return {
     goalList,
@@ -73,6 +79,7 @@ export const useGoalStore = defineStore('goal', () => {
     deleteGoal: goals.remove,
     checkIn,
     checkInGoal: checkIn,
+    cancelCheckIn,
     resetState: goals.reset,
   }
 })

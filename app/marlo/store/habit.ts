@@ -1,15 +1,23 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { buildHabitPayload, type Habit, habitNames, habitOn, habitStats, normalizeHabit } from '#core/habit'
-import { fieldsOf, type Id, isOk, listOf, sameId } from '#core/value'
+import type { SyncState } from '#core/change'
+import { toDateString } from '#core/date'
+import {
+  type BareHabit,
+  bareHabit,
+  buildHabitPayload,
+  type Habit,
+  habitNames,
+  habitOn,
+  habitStats,
+  keptDays,
+} from '#core/habit'
+import { habitDashboard } from '#core/habit-dashboard'
+import { type Id, sameId } from '#core/value'
 import { HabitApi } from '@/marlo/api/tallora/habit'
 import { today } from '@/marlo/helper/today'
-import { keepCopy } from '@/marlo/offline/copies'
-import { dataFrom, rowsFrom } from './answers'
-import { onlineRecords } from './records'
-import { getStorageSync } from './storage'
-
-const cacheKey = 'tallora-habit-cache'
+import { offlineRecords } from '@/marlo/offline/records'
+import { useHabitCheckInStore } from './habitCheckIn'
 
 type Order = 'sortOrder' | 'currentStreak' | 'totalCheckIns' | 'name'
 const orders: Record<Order, (a: Habit, b: Habit) => number> = {
@@ -20,37 +28,45 @@ const orders: Record<Order, (a: Habit, b: Habit) => number> = {
 }
 
 export const useHabitStore = defineStore('habit', () => {
-  const habits = onlineRecords<Habit>({
-    list: HabitApi.getHabitList,
-    detail: HabitApi.getHabitDetail,
-    create: HabitApi.createHabit,
-    update: HabitApi.updateHabit,
-    remove: HabitApi.deleteHabit,
+  const habits = offlineRecords<BareHabit>({
+    dataType: 'habit',
+    calls: {
+      list: HabitApi.getHabitList,
+      detail: HabitApi.getHabitDetail,
+      create: HabitApi.createHabit,
+      update: HabitApi.updateHabit,
+      delete: HabitApi.deleteHabit,
+    },
     payload: buildHabitPayload,
-    normalize: normalizeHabit,
+    normalize: bareHabit,
     names: habitNames,
   })
   const filter = ref('all')
   const sortBy = ref<Order>('sortOrder')
-  const habitList = computed(() =>
-    habits.list.value.map(habit => habitOn(today.value, habit)).sort(orders[sortBy.value]),
-  )
-  const findHabit = (id: Id) => habitList.value.find(habit => sameId(habit.id, id))
-  const currentHabit = computed(() => habits.current.value && habitOn(today.value, habits.current.value))
 
-  /** What the device keeps stands in until the server has answered. */
-  function loadFromCache() {
-    const kept = listOf(getStorageSync(cacheKey))
-    if (kept.length) habits.setRecords(kept)
-    return kept.length > 0
+  /** With what follows from its check-ins; a tick that waits for the server marks its habit. */
+  function withCheckIns(habit: BareHabit & SyncState) {
+    const checkIns = useHabitCheckInStore().checkInsOf(habit.id)
+    const { syncState, syncError = '' } = [habit, ...checkIns].find(each => each.syncState) ?? {}
+    return { ...habitOn(today.value, habit, keptDays(habit.id, checkIns)), ...(syncState && { syncState, syncError }) }
   }
-  let isKnown = loadFromCache()
-  keepCopy(cacheKey, () => (isKnown ? habits.list.value : undefined))
+  const habitList = computed(() => habits.list.value.map(withCheckIns).sort(orders[sortBy.value]))
+  /** By any of its ids. */
+  function findHabit(id: Id) {
+    const known = habits.find(id)
+    return known && habitList.value.find(habit => sameId(habit.id, known.id))
+  }
 
-  async function openHabitList() {
-    const isTold = await habits.openList()
-    isKnown ||= isTold
-    return isKnown
+  /** A habit without its check-ins would look neglected: a device that has none yet waits for them. */
+  async function openCheckIns() {
+    const { openCheckInList, checkInList } = useHabitCheckInStore()
+    const isTold = openCheckInList()
+    return checkInList.length > 0 || isTold
+  }
+  const openHabitList = async () => (await openCheckIns()) && habits.openList()
+  async function fetchHabitDetail(id: Id) {
+    await Promise.all([openCheckIns(), habits.fetchDetail(id)])
+    return findHabit(id) ?? null
   }
 
   const activeHabits = computed(() => habitList.value.filter(({ status }) => status === 'active'))
@@ -68,17 +84,20 @@ export const useHabitStore = defineStore('habit', () => {
       : habitList.value,
   )
 
-  async function checkIn(id: Id, day?: unknown, remark = '') {
-    const reply = await HabitApi.checkIn(id, day, remark, undefined, { isUncovered: true })
-    if (!isOk(reply)) return null
-    habits.amend(id, fieldsOf(reply.data))
-    return reply.data
+  const checkIn = (id: Id, day?: unknown, remark = '') =>
+    useHabitCheckInStore().createCheckIn({
+      habitId: findHabit(id)?.id ?? id,
+      day: toDateString(day) || today.value,
+      remark,
+    })
+  /** Today's was made by mistake. */
+  async function cancelCheckIn(id: Id) {
+    const { checkInsOf, deleteCheckIn } = useHabitCheckInStore()
+    const ofToday = checkInsOf(findHabit(id)?.id ?? id).filter(({ day }) => day === today.value)
+    return (await Promise.all(ofToday.map(each => deleteCheckIn(each.id)))).every(Boolean)
   }
-  async function toggleCheckIn(id: Id) {
-    const habit = findHabit(id)
-    return habit ? habit.checkedInToday || checkIn(id) : false
-  }
-  const getCheckInDates = async (id: Id) => (await rowsFrom(HabitApi.getCheckInDates(id, { isUncovered: true }))) ?? []
+  const toggleCheckIn = async (id: Id) =>
+    findHabit(id)?.checkedInToday ? cancelCheckIn(id) : (await checkIn(id)) !== null
 
   function setFilter(value: string) {
     filter.value = value
@@ -87,15 +106,14 @@ export const useHabitStore = defineStore('habit', () => {
     sortBy.value = key in orders ? (key as Order) : 'sortOrder'
   }
   function resetState() {
-    habits.setRecords()
-    isKnown = false
+    habits.reset()
     filter.value = 'all'
     sortBy.value = 'sortOrder'
   }
 
   return {
     habitList,
-    currentHabit,
+    currentHabit: computed(() => habits.current.value && withCheckIns(habits.current.value)),
     loading: habits.loading,
     failed: habits.failed,
     findHabit,
@@ -105,20 +123,22 @@ export const useHabitStore = defineStore('habit', () => {
     todayHabits,
     totalCheckInsToday,
     habitStats: computed(() => habitStats(habitList.value)),
+    /** What all of them together say. */
+    dashboard: computed(() => habitDashboard(habitList.value, useHabitCheckInStore().checkInList, today.value)),
     habitsByCategory,
     filteredHabits,
     setHabits: habits.setRecords,
-    fetchHabitList: habits.fetchList,
+    fetchHabitList: async () => ((await openHabitList()) ? habitList.value : []),
     openHabitList,
-    loadFromCache,
-    fetchHabitDetail: habits.fetchDetail,
+    fetchHabitDetail,
     createHabit: habits.create,
     updateHabit: habits.update,
     deleteHabit: habits.remove,
     checkIn,
+    cancelCheckIn,
     toggleCheckIn,
-    getHabitStats: (id: Id) => dataFrom(HabitApi.getHabitStats(id)),
-    getCheckInDates,
+    getHabitStats: fetchHabitDetail,
+    getCheckInDates: async (id: Id) => (await fetchHabitDetail(id))?.checkInDates ?? [],
     setFilter,
     sortHabits,
     resetState,

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { verdict } from '#core/change'
-import { groupTrash, normalizeTrashItem, type TrashItem, trashType } from '#core/trash'
+import { groupTrash, normalizeTrashItem, type TrashItem } from '#core/trash'
 import type { Envelope, Id } from '#core/value'
 import { isOk, rowsOf } from '#core/value'
 import { TrashApi } from '@/marlo/api/tallora/trash'
@@ -47,8 +47,8 @@ export const useTrashStore = defineStore('trash', () => {
   async function batchRestore(ids: readonly Id[]) {
     const chosen = trashItems.value.filter(({ id }) => ids.includes(id))
     const count = await countDone(chosen, ({ id }) => taken([id], TrashApi.restoreFromTrash(id)))
-    const types = new Set(chosen.map(({ dataType }) => trashType(dataType).kind))
-    for (const type of types) if (type) void kinds.get(type)?.refresh() // their lists show them at once
+    // their lists show them at once: of a habit also that of its check-ins
+    for (const kind of kinds.values()) void kind.refresh()
     return count
   }
   const batchPermanentlyDelete = (ids: readonly Id[]) => taken(ids, TrashApi.batchPermanentlyDelete([...ids]))

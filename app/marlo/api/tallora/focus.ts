@@ -12,8 +12,6 @@ export const FocusSessionApi = productApi({
   resumeFocusSession: put('/tallora/focus-session/resume?id=<id>', { toast: '继续专注' }),
   completeFocusSession: put('/tallora/focus-session/complete?id=<id>', { toast: '专注完成' }),
   cancelFocusSession: put('/tallora/focus-session/cancel?id=<id>', { toast: '已取消' }),
-  getFocusSessionStats: get('/tallora/focus-session/stats', { loading: true }),
-  getTodayFocusStats: get('/tallora/focus-session/today-stats', { loading: true }),
   getFocusSessionListByStatus: get('/tallora/focus-session/list-by-status?status=<status>', { loading: true }),
   getFocusSessionListByTask: get('/tallora/focus-session/list-by-task?taskId=<taskId>', { loading: true }),
   getFocusSessionListByMode: get('/tallora/focus-session/list-by-mode?mode=<mode>', { loading: true }),

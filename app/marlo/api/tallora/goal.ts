@@ -8,6 +8,7 @@ export const GoalApi = productApi({
   updateGoal: put('/tallora/goal/update', { body: fields, toast: '更新成功' }),
   deleteGoal: del('/tallora/goal/delete?id=<id>', { toast: '删除成功' }),
   checkIn: post('/tallora/goal/checkin', { query: ['goalId', 'remark'], toast: '打卡成功' }),
+  cancelCheckIn: post('/tallora/goal/checkin/cancel', { query: ['goalId'], toast: '已取消打卡' }),
   getCheckInRecords: get('/tallora/goal/checkin/records?goalId=<goalId>', { query: fields, loading: true }),
   getCheckInStats: get('/tallora/goal/checkin/stats', { query: ['goalId'] }),
   getGoalProgress: get('/tallora/goal/progress', { query: ['goalId'] }),

@@ -13,14 +13,16 @@ export const HabitApi = productApi({
     sends: given => ({ date: new Date(), remark: '', ...given }),
     toast: '打卡成功',
   }),
-  /** Of one habit, or of all when none is named. */
-  getHabitStats: get('/tallora/plugin/habit/stats', { query: ['id?'] }),
-  getCheckInDates: get('/tallora/plugin/habit/checkins?id=<id>'),
   cancelCheckIn: post('/tallora/plugin/habit/checkin/cancel', {
     body: ['habitId', 'date?'],
     sends: given => ({ date: new Date(), ...given }),
     toast: '已取消打卡',
   }),
+  getCheckInList: get('/tallora/plugin/habit/checkin/list', { query: fields }),
+  getCheckInDetail: get('/tallora/plugin/habit/checkin/detail?id=<id>'),
+  createCheckIn: post('/tallora/plugin/habit/checkin/create', { body: fields }),
+  updateCheckIn: put('/tallora/plugin/habit/checkin/update', { body: fields }),
+  deleteCheckIn: del('/tallora/plugin/habit/checkin/delete?id=<id>'),
   updateHabitStatus: put('/tallora/plugin/habit/status?id=<id>&status=<status>', { toast: '状态更新成功' }),
 })
 
