@@ -12,7 +12,7 @@ import { answerOnce, known } from './repeats'
 import { versionOf, withinRoom } from './room'
 import type { Route, Write } from './routes'
 import type { Settings } from './settings'
-import { Turns } from './turns'
+import type { Turns } from './turns'
 
 const day = 86_400_000
 const unchanged = Symbol('unchanged')
@@ -22,14 +22,15 @@ interface Server {
   dataDir: string
   clock(): number
   settings: Settings
+  turns: Turns
 }
 
-export function answering({ db, dataDir, clock, settings }: Server) {
-  const turns = new Turns()
+export function answering({ db, dataDir, clock, settings, turns }: Server) {
   // another release may answer otherwise
   const start = Date.now().toString(36)
 
   return async (name: string, route: Route, request: FastifyRequest, reply: FastifyReply) => {
+    reply.header('cache-control', 'no-store') // it is somebody's own, unless the route says otherwise
     const { signedIn, headers } = request
     const house = ownerOf(houseId, db, clock(), headers['time-zone'])
     const user = signedIn?.isAlive ? { ...house, id: signedIn.userId } : undefined
@@ -53,7 +54,7 @@ export function answering({ db, dataDir, clock, settings }: Server) {
           if (user && signedIn && !isOpen(house, signedIn.session)) refuse('登录已过期，请重新登录', 401)
           const repeatable = () => (user && id ? answerOnce(user, name, id, work) : work())
           const isFree = !user || request.method === 'GET' || request.method === 'DELETE'
-          return keepingRefusal(isFree ? repeatable : () => withinRoom(user, settings.recordRoom, repeatable))
+          return keepingRefusal(isFree ? repeatable : () => withinRoom(user, repeatable))
         }),
       )
       await db.saved()
@@ -84,11 +85,11 @@ export function answering({ db, dataDir, clock, settings }: Server) {
     if (run) {
       let tag = ''
       const data = await commit(() => {
-        if (reads && user) tag = `W/"${start}-${user.id}-${versionOf(user, reads)}"`
+        if (reads) tag = `W/"${start}-${versionOf(house, reads)}"`
         return tag && headers['if-none-match'] === tag ? unchanged : begin(run(callOf()))
       })
-      // the browser keeps it, and asks each time whether it still holds: for this user alone
-      if (tag) reply.header('etag', tag).header('cache-control', 'private, no-cache')
+      // the browser keeps it, and asks each time whether it still holds
+      if (tag) reply.header('etag', tag).header('cache-control', 'no-cache')
       return data === unchanged ? reply.code(304).send() : finish(data)
     }
     const repeated = user && changeId ? known(user, name, changeId) : undefined

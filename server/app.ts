@@ -7,6 +7,7 @@ import type { Envelope } from '#core/value'
 import { answering } from './answer'
 import { compressed } from './compress'
 import { Db } from './database'
+import { doDue } from './due'
 import { serveUploads } from './files'
 import { kinds } from './kinds'
 import { sessionOf } from './member/sessions'
@@ -15,6 +16,7 @@ import { Refusal, refuse } from './refusal'
 import { beginCounts } from './room'
 import type { Routes } from './routes'
 import { type Settings, usual } from './settings'
+import { Turns } from './turns'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -37,7 +39,7 @@ interface Start extends Partial<Settings> {
 
 export async function createServer({ clock = Date.now, modules = allModules(), ...chosen }: Start) {
   const settings = { ...usual, ...chosen }
-  const db = new Db(settings.dataDir, settings.recordKey)
+  const db = new Db(settings.dataDir, settings.recordKey, settings.recordRoom)
   const isMemory = settings.dataDir === ':memory:'
   const dataDir = isMemory ? mkdtempSync(join(tmpdir(), 'tallora-')) : resolve(settings.dataDir)
   kinds.forEach(kind => kind.prepare(db))
@@ -45,6 +47,11 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   const tidy = () => kinds.forEach(kind => kind.tidy(db, clock()))
   tidy()
   const tidying = setInterval(tidy, day).unref()
+  const turns = new Turns()
+  let work = Promise.resolve()
+  const working = setInterval(() => {
+    work = work.then(() => doDue(turns, ownerOf(houseId, db, clock())))
+  }, minute).unref()
 
   const app = Fastify({
     trustProxy: settings.proxy || false,
@@ -53,6 +60,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   })
   app.addHook('onClose', () => {
     clearInterval(tidying)
+    clearInterval(working)
     db.close()
     if (isMemory) rmSync(dataDir, { recursive: true })
   })
@@ -70,9 +78,11 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
     api.removeContentTypeParser('application/json')
     api.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, body, done) => done(null, body))
 
-    const answer = answering({ db, dataDir, clock, settings })
+    const answer = answering({ db, dataDir, clock, settings, turns })
     for (const [name, route] of modules.flatMap(module => [...module])) {
       const [method = '', url = ''] = name.split(' ')
+      const own = route.reads?.find(kind => !kinds.get(kind)?.audience?.isPublic)
+      if (own) throw new Error(`${name} isn't the same for everybody: "${own}" belongs to people`)
       api.route({
         method,
         url,

@@ -78,6 +78,21 @@ test('a full room takes nothing more, until something is deleted', async () => {
   expect((await write(53)).code).toBe(0)
 })
 
+test('who works in the name of another fills that one’s room, up to its end, and none of his own', async () => {
+  const [maker, member] = [await person(), await person()]
+  const { data } = await maker<{ id: number; inviteCode: string }>('POST /tallora/family/create', { name: '家' })
+  await member(`POST /tallora/family/accept-invite?inviteCode=${data.inviteCode}`)
+  const task = { title: '浇花', description: 'x'.repeat(2000), repeatType: 1, dueDate: '2030-01-01T08:00:00' }
+  await maker('POST /tallora/task/create', { ...task, familyId: data.id })
+  const next = async () =>
+    (await member<{ id: number }[]>(`GET /tallora/task/list?familyId=${data.id}&status=0`)).data[0]!.id
+  const tick = async () => member(`PUT /tallora/task/status?id=${await next()}&status=2`)
+  let reply = await tick()
+  for (let i = 0; i < 100 && reply.code === 0; i++) reply = await tick()
+  expect(reply.msg).toBe('对方的记录已占满 0.1 MB，请先删除一些，并清空回收站')
+  expect((await member('POST /tallora/memo/create', { content: 'x'.repeat(9000) })).code).toBe(0)
+})
+
 test('files have a room of their own; nothing stays of what found no place', async () => {
   const ann = await person()
   const form = Buffer.from(

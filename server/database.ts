@@ -51,6 +51,8 @@ export class Db {
   constructor(
     readonly dataDir: string,
     recordKey = '',
+    /** How many megabytes of records each user has room for. */
+    readonly recordRoom = Infinity,
   ) {
     const isMemory = dataDir === ':memory:'
     if (!isMemory) mkdirSync(dataDir, { recursive: true, mode: 0o700 })
@@ -109,6 +111,10 @@ export class Db {
   /** All of it or nothing. */
   transaction<T>(work: () => T): T {
     return this.base.transaction(work).immediate()
+  }
+
+  get isOpen() {
+    return this.base.open
   }
 
   close() {

@@ -2,19 +2,12 @@
 import type { DateTime, Day, Time } from '#core/date'
 import type { Limit } from '#core/limits'
 import { fieldsOf, isRecord, lookUp, textOf } from '#core/value'
-import { localTime, type Owner } from './owner'
+import { localTime } from './owner'
 import { refuse } from './refusal'
 
 /** The value in its proper form; undefined when it doesn't fit. */
 type Fit<T> = (value: unknown, zone: string, label: string) => T | undefined
 type Column = 'TEXT' | 'INTEGER' | 'REAL' | 'FLAG' | 'JSON'
-
-/** What a field has to know of another kind of record. */
-interface Parent {
-  readonly kind: string
-  get(owner: Owner, id: number): unknown
-  known(owner: Owner, id: number): unknown
-}
 
 interface Tie {
   kind: string
@@ -28,7 +21,9 @@ export class Field<T> {
   /** People write it themselves: a deletion that doesn't know of it gives way. */
   readonly isByHand: boolean = false
   /** The kind of record that this field's record is a part of. */
-  readonly parent?: Parent
+  readonly parent?: string
+  /** The kind of record that this field's record says something about. */
+  readonly subject?: string
   /** The kind of record that it names, and what is copied from there. */
   readonly tie?: Tie
   /** A JSON text in which the app names records: `{"goalId":5}`. */
@@ -71,8 +66,16 @@ export class Field<T> {
   get byHand(): this {
     return this.but({ isByHand: true })
   }
-  partOf(parent: Parent): this {
+  /**
+   * The record belongs to the same owner as the one that this names, and goes along with it. One may be a part of another
+   * one of its own kind: never of its own parts, and only within the same whole.
+   */
+  partOf(parent: string): this {
     return this.but({ parent })
+  }
+  /** Anyone who sees the record that this names may say something about it. It stays his, and goes with that record. */
+  about(subject: string): this {
+    return this.but({ subject })
   }
   /**
    * The record lives on without the one that this names: while that is deleted, the tie rests, and it is back when that

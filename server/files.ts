@@ -43,6 +43,7 @@ export const files = records(
   'file',
   { address: text(100), size: whole },
   {
+    isNote: true,
     steps: [
       db => {
         const sizeOf = (address: string) =>

@@ -4,7 +4,7 @@ import type { AnyRecords } from './kinds'
 import type { Owner } from './owner'
 import { records } from './records'
 
-const made = records('first', { what: text(50) }, { unique: ['what'] })
+const made = records('first', { what: text(50) }, { unique: ['what'], isNote: true })
 
 /**
  * Makes what a new user finds of a kind, when he first looks for it; answers whether that was now. What he deletes of it

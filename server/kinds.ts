@@ -14,13 +14,51 @@ interface Stored {
   version?: number
   /** The id under which the device that made the record shows it until it hears of the server's. */
   tempId?: string
+  /** Only where somebody looks at what others share: whose record it is, and what he is to it, if it isn't his own. */
+  userId?: number
+  sharedAs?: 'member' | 'reader' | null
 }
 export type Row<S> = Values<S> & Stored
 /** Values that all must match; a list stands for any of its values. */
 export type Match<S> = { [K in keyof Row<S>]?: Row<S>[K] | Row<S>[K][] }
 type Name<S> = keyof S & string
 
+/** Someone who looks at what others share with him, beside his own or, where a group is named, in that alone. */
+export interface Reader {
+  reader: Owner
+  group?: number
+}
+
+/** Who sees a record beside its maker. */
+export interface Audience {
+  /** The rows that a reader sees; `toWrite` leaves out where he may only look. */
+  sees(reader: Reader, toWrite: boolean): Sql
+  /** Selects whose counts a write to the row raises, as `heard`: 0 is everybody, -5 the group 5. `joins` say what the row is. */
+  hears(row: string, joins: string): string
+  /** Everybody hears of each change: what is the same for all may say that it follows from this kind (`reads`). */
+  isPublic?: true
+  /** By what a list is asked for that a group shares: `familyId`. */
+  groups?: string[]
+  /** What becomes of the marks in a record that is written. */
+  settle?(owner: Owner, now: Fields, before: Fields | undefined): Fields
+}
+
+/** Whoever shares records says what may be written to them, and by whom. All other fields are the server's alone. */
+interface Sharing<S> {
+  /** Without it: whoever sees what the record is a part of, or says something about. */
+  with?: Audience
+  maker: Name<S>[]
+  /** What others may write, too, unless they may only look. They work in the maker's name. */
+  members?: Name<S>[]
+  /** What others see, if not all. */
+  shows?: Name<S>[]
+  /** What is told beside it: names, say. */
+  tells?(reader: Owner, row: Row<S>): object
+}
+
 export interface Options<S> {
+  /** Others see these records, too. */
+  shared?: Sharing<S>
   /** How lists are sorted: the newest first, if nothing is said. Devices have to know theirs: see core/kinds. */
   order?: Sql
   /** The fields by whose value a list can be asked for. */
@@ -36,6 +74,8 @@ export interface Options<S> {
    * tell what has changed, and what is deleted goes to the trash. Such a kind declares itself in core/kinds, too.
    */
   offline?: true
+  /** Only the server reads them: that one changed is no news to anybody. */
+  isNote?: true
   /** Fields of which no two records have the same together: to make such a record again answers the one that is there. */
   one?: Name<S>[]
   /** Makes what a new user finds. It is called each time before records are looked for: see `makeOnce`. */
@@ -76,21 +116,26 @@ export interface Removed {
 export interface AnyRecords {
   readonly kind: string
   readonly fields: Shape
+  readonly isNote: boolean
   readonly sent: Field<object>
   idOf(owner: Owner, name: Id): number | undefined
   same(owner: Owner, record: Fields): number | undefined
   prepare(db: Db): void
   tidy(db: Db, at: number): void
-  find(owner: Owner, where?: Sql, how?: { order?: Sql; limit?: number }): Stored[]
+  readonly audience: Audience | undefined
+  visible(reader: Reader, toWrite: boolean): Sql
+  find(who: Owner | Reader, where?: Sql, how?: { order?: Sql; limit?: number }): Stored[]
   create(owner: Owner, values: object): number
   get(owner: Owner, id: number): Stored
   update(owner: Owner, id: number, values: object): Stored
   remove(owner: Owner, id: number): true
-  drop(owner: Owner, id: number): void
+  removeForGood(owner: Owner, id: number): void
+  lacksWhole(owner: Owner, row: Fields): boolean
   takeParts(owner: Owner, parent: string, id: number): Removed[]
   follow(owner: Owner, tied: string, before: Fields, now: Fields): void
   insert(owner: Owner, row: Fields): number
-  clear(owner: Owner): void
+  removeAll(owner: Owner): void
+  placed(owner: Owner, row: Fields): Fields
   figures(owner: Owner): Partial<UserStats>
 }
 export const kinds = new Map<string, AnyRecords>()

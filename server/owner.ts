@@ -16,6 +16,7 @@ export interface Owner {
 
 /** Owns what belongs to no single user: the users themselves, their sessions, whatever all may see. */
 export const houseId = 0
+export const houseOf = (user: Owner): Owner => ({ ...user, id: houseId })
 
 const homeZone = 'Asia/Shanghai'
 const clocks = new Map<string, Intl.DateTimeFormat>()

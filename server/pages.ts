@@ -45,5 +45,7 @@ export function serveApp(app: FastifyInstance) {
       reply.setHeader('x-frame-options', 'DENY')
     },
   })
-  app.route({ method: ['GET', 'HEAD'], url: '/', handler: (_request, reply) => reply.sendFile('index.html') })
+  // whoever was invited to a family comes by a link: the app takes the code from its address
+  for (const url of ['/', '/invite'])
+    app.route({ method: ['GET', 'HEAD'], url, handler: (_request, reply) => reply.sendFile('index.html') })
 }

@@ -24,7 +24,9 @@ const toys = records('toy', fields, {
   search: { title: ['title'] },
   offline: true,
 })
-const wheels = records('toyWheel', { toyId: id.partOf(toys), size: whole })
+const wheels = records('toyWheel', { toyId: id.partOf('toy'), size: whole })
+
+const boxes = records('toyBox', { toyId: id.partOf('toy'), boxId: id.or(null).partOf('toyBox') }, { offline: true })
 
 const modules = [
   routes('/toy', toys.crud, {
@@ -160,6 +162,37 @@ test('what is deleted waits in the trash with its parts, and comes back whole', 
   expect(trash.count(user)).toBe(0)
 })
 
+test('boxes lie in boxes of the same toy, never in themselves, and go along with what they lie in', () => {
+  const db = new Db(':memory:')
+  for (const kind of kinds.values()) kind.prepare(db)
+  const user = ownerOf(5, db, 0)
+  const [car, ship] = ['车', '船'].map(title => toys.create(user, { title })) as [number, number]
+  const box = (toyId: number, boxId: number | null = null) => boxes.create(user, { toyId, boxId })
+  const outer = box(car)
+  const inner = box(car, outer)
+  const innermost = box(car, inner)
+  const elsewhere = box(ship)
+  for (const boxId of [outer, inner, innermost, elsewhere])
+    expect(() => boxes.update(user, outer, { boxId })).toThrow('不能放在这里')
+  expect(() => boxes.update(user, inner, { toyId: ship })).toThrow('不能放在这里')
+
+  boxes.update(user, outer, { toyId: ship })
+  const lieIn = (toyId: number) => boxes.find(user, { toyId }).map(({ id }) => id)
+  expect(lieIn(ship)).toEqual([elsewhere, innermost, inner, outer])
+
+  // alone, then with all that lies in it; what comes back without its outer one stands beside it
+  boxes.remove(user, innermost)
+  boxes.remove(user, inner)
+  toys.remove(user, ship)
+  const [whole, middle, first] = trash.find(user).map(({ id }) => id) as [number, number, number]
+  expect(() => restore(user, first)).toThrow('请先恢复那一项')
+  restore(user, whole)
+  restore(user, first)
+  expect(boxes.get(user, innermost)).toMatchObject({ toyId: ship, boxId: null })
+  restore(user, middle)
+  expect(boxes.get(user, inner)).toMatchObject({ toyId: ship, boxId: outer })
+})
+
 test.each(['America/New_York', 'Asia/Shanghai', 'Pacific/Kiritimati'])(
   'in %s, too, the trash keeps everything for its thirty days',
   zone => {
@@ -209,29 +242,14 @@ test('steps bring an older database to the form of today, each once', () => {
   expect(() => kind.create(user, { code: 'a' })).toThrow('UNIQUE')
 })
 
-test('an unchanged list is not sent again, and never to another user; long answers are compressed', async () => {
-  const [cat, dan] = await Promise.all([registered(1), registered(2)])
-  const ask = (token: string, url: string, tag = '') => {
-    const headers = { authorization: `Bearer ${token}`, 'if-none-match': tag, 'accept-encoding': 'gzip, br' }
-    return app.inject({ url: `/api${url}`, headers })
-  }
-  const write = callerOf(app, cat)
-  const { data: toyId } = await write('POST /toy/create', { title: '猫' })
-  const first = await ask(cat, '/toy/list')
-  expect(first.headers['cache-control']).toBe('private, no-cache')
-  const tag = String(first.headers.etag)
-  const statuses = async () => [
-    (await ask(cat, '/toy/list', tag)).statusCode,
-    (await ask(dan, '/toy/list', tag)).statusCode,
-  ]
-  expect(await statuses()).toEqual([304, 200])
-  expect((await write('POST /wheel/create', { toyId })).code).toBe(0)
-  expect(await statuses()).toEqual([304, 200])
-
-  for (let i = 0; i < 500; i++) await write('POST /toy/create', { title: `${i}` })
-  expect(await statuses()).toEqual([200, 200])
-  const long = await ask(cat, '/toy/list')
-  expect(long.headers['content-encoding']).toBe('gzip')
+test('no browser keeps what somebody owns, and long answers are compressed', async () => {
+  const token = await registered(1)
+  const write = callerOf(app, token)
+  for (let i = 0; i < 501; i++) await write('POST /toy/create', { title: `${i}` })
+  const headers = { authorization: `Bearer ${token}`, 'accept-encoding': 'gzip, br' }
+  const long = await app.inject({ url: '/api/toy/list', headers })
+  expect(long.headers).toMatchObject({ 'cache-control': 'no-store', 'content-encoding': 'gzip' })
+  expect(long.headers.etag).toBeUndefined()
   expect(long.rawPayload.length).toBeLessThan(10_000)
   expect(JSON.parse(gunzipSync(long.rawPayload).toString()).data).toHaveLength(501)
 })

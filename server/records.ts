@@ -5,16 +5,18 @@ import { trashCodeOf } from '#core/kinds'
 import { type Fields, fieldsOf, type Id, idOf, isRecord } from '#core/value'
 import { sql } from './database'
 import { anything, dateTime, Field, id, readAll, type Shape, text, type Values } from './fields'
-import { kinds, type Options, type Removed, type Row } from './kinds'
+import { kinds, type Options, type Reader, type Removed, type Row } from './kinds'
 import { Listing } from './long'
 import { isNewer, isUnread, setWritten, sign, versionAt, type Written, writtenOf } from './newer'
 import type { Owner } from './owner'
-import { refuse } from './refusal'
-import { changesSince } from './room'
+import { Parts } from './parts'
+import { missing, refuse } from './refusal'
+import { changesSince, withinRoom } from './room'
 import { type Routes, routes } from './routes'
-import { join, nameOf, Rows, tempId } from './rows'
+import { join, nameOf, tempId } from './rows'
 
-const missing = '记录不存在或已删除'
+/** What one sees and may not change. */
+const forbidden = ['没有权限', 403] as const
 
 /** How a device calls one of its records: by the id, or by the one that it had given it. */
 const ownId = new Field<Id>('INTEGER', (value, zone) => (isTempId(value) ? value : id.read(value, zone)), 0)
@@ -28,7 +30,7 @@ type Sent<S> = Partial<Values<S>> & {
   named?: Record<string, string>
 }
 
-export class Records<S extends Shape> extends Rows<S> {
+export class Records<S extends Shape> extends Parts<S> {
   /** Of kinds that each owner has one record of: that one, made when it is first asked for. */
   own(owner: Owner): Row<S> {
     return this.first(owner) ?? this.get(owner, this.create(owner, {}))
@@ -51,8 +53,8 @@ export class Records<S extends Shape> extends Rows<S> {
     }
     for (const [name, field] of Object.entries(this.fields))
       row[name] = values[name] ?? field.read(values[name], owner.zone)
-    this.checkParents(owner, row)
-    Object.assign(row, this.copied(owner, row))
+    Object.assign(row, this.audience?.settle?.(owner, row, undefined), this.copied(owner, row))
+    this.checkPlace(owner, row)
     return this.insert(owner, { ...row, ...this.options.derive?.(owner, row as Row<S>, undefined) })
   }
 
@@ -66,60 +68,15 @@ export class Records<S extends Shape> extends Rows<S> {
     return id
   }
 
-  /**
-   * What a device writes into a record: of two writes to a field the newer one counts, whichever comes first, and a text
-   * brings a deleted record back. Answers whether the record is there.
-   */
-  write(owner: Owner, name: Id, sent: Sent<S>) {
-    const id = this.idOf(owner, name) ?? 0
-    const values = this.settled(owner, sent)
-    if (!this.first(owner, sql`id = ${id}`) && !this.bringBack(owner, id, values)) return false
-    const written = this.options.offline ? writtenOf(owner, this.table, id) : {}
-    const newer = Object.entries(values).filter(([name]) => isNewer(owner, written[name]))
-    return !!this.update(owner, id, Object.fromEntries(newer) as Partial<Values<S>>)
-  }
-
-  private bringBack(owner: Owner, id: number, values: Partial<Values<S>>) {
-    const texts = Object.keys(values).filter(name => this.fields[name]?.isByHand)
-    if (!texts.length) refuse(missing, verdict.gone)
-    const { entry, row } = this.deleted(owner, 'id', id) ?? refuse(missing, verdict.homeless)
-    const { written = {} } = row as { written?: Written }
-    const isBack = texts.some(name => isNewer(owner, written[name]))
-    return isBack && restore(owner, entry)
-  }
-
-  /** A record that lies in the trash, and which entry there holds it. */
-  private deleted(owner: Owner, name: 'id' | 'tempId', value: Id) {
-    const path = `$[0].row.${name}`
-    const found = trash.first(
-      owner,
-      sql`dataType = ${trashCodeOf(this.kind)} AND json_extract(rows, ${path}) = ${value}`,
-    )
-    return found && { entry: found.id, row: (found.rows as Removed[])[0]!.row }
-  }
-
-  /** Devices are told when a record is gone: they keep a copy. */
-  known(owner: Owner, name: Id) {
-    return this.first(owner, sql`id = ${this.idOf(owner, name)}`) ?? refuse(missing, verdict.gone)
-  }
-
-  /** A device's deletion gives way to a text that it doesn't know of. */
-  discard(owner: Owner, name: Id) {
-    const { id } = this.known(owner, name)
-    const written = Object.entries(this.options.offline ? writtenOf(owner, this.table, id) : {})
-    if (written.some(([name, last]) => this.fields[name]?.isByHand && isUnread(owner, name, last)))
-      refuse('另一台设备刚改过它，已为你保留', verdict.unread)
-    return this.remove(owner, id)
-  }
-
   /** Changes what is given and keeps the rest. */
   update(owner: Owner, id: number, values: Partial<Values<S>>): Row<S> {
     const before = this.get(owner, id)
     const given = Object.fromEntries(
       Object.entries(values).filter(([name, value]) => name in this.fields && value !== undefined),
     )
-    this.checkParents(owner, given)
     const now: Row<S> = { ...before, ...given, ...this.copied(owner, given), updateTime: owner.now }
+    Object.assign(now, this.audience?.settle?.(owner, now, before))
+    this.checkPlace(owner, now, before)
     Object.assign(now, this.options.derive?.(owner, now, before))
     if (this.options.offline) {
       now.version = versionAt(owner, before.version)
@@ -127,6 +84,7 @@ export class Records<S extends Shape> extends Rows<S> {
     }
     owner.db.run(sql`UPDATE ${this.table} SET (${this.names}) = (${this.encode(now)}) WHERE id = ${id}`)
     for (const kind of kinds.values()) kind.follow(owner, this.kind, before, now)
+    this.takeAlong(owner, now, before)
     return now
   }
 
@@ -153,10 +111,12 @@ export class Records<S extends Shape> extends Rows<S> {
         )
   }
 
-  /** A part can only join a record of the same owner. */
-  private checkParents(owner: Owner, row: Fields) {
-    for (const [name, value] of Object.entries(row))
-      if (value !== null) this.fields[name]?.parent?.get(owner, Number(value))
+  /** Where a record goes, those that lie in it go too. */
+  private takeAlong(owner: Owner, now: Row<S>, before: Row<S>) {
+    const moved = this.wholes.filter(name => now[name] !== before[name])
+    if (!moved.length) return
+    const to = Object.fromEntries(moved.map(name => [name, now[name]])) as Partial<Values<S>>
+    for (const { id } of this.lyingIn(owner, now.id)) this.update(owner, id, to)
   }
 
   /** Deletes a record with its parts; what devices write offline waits in the trash. */
@@ -169,8 +129,8 @@ export class Records<S extends Shape> extends Rows<S> {
     return true
   }
 
-  /** Deletes a record past the trash. */
-  drop(owner: Owner, id: number) {
+  /** Past the trash. */
+  removeForGood(owner: Owner, id: number) {
     this.takeOut(owner, this.get(owner, id))
   }
 
@@ -185,12 +145,13 @@ export class Records<S extends Shape> extends Rows<S> {
   /** Takes out what is a part of a record of another kind. */
   takeParts(owner: Owner, parent: string, id: number): Removed[] {
     return Object.entries(this.fields)
-      .filter(([, field]) => field.parent?.kind === parent)
-      .flatMap(([name]) => this.find(owner, sql`${nameOf(name)} = ${id}`).flatMap(part => this.takeOut(owner, part)))
+      .filter(([, field]) => field.parent === parent)
+      .flatMap(([name]) => this.find(owner, sql`${nameOf(name)} = ${id}`))
+      .flatMap(part => (this.first(owner, sql`id = ${part.id}`) ? this.takeOut(owner, part) : [])) // it may lie in another
   }
 
-  /** Drops all that an owner has: he is leaving. */
-  clear(owner: Owner) {
+  /** All that an owner has: he is leaving. */
+  removeAll(owner: Owner) {
     owner.db.run(sql`DELETE FROM ${this.table} WHERE owner = ${owner.id}`)
   }
 
@@ -198,9 +159,14 @@ export class Records<S extends Shape> extends Rows<S> {
     'JSON',
     (value, zone) => {
       if (!isRecord(value)) return undefined
-      const shape = { ...this.fields, id: ownId, createTime: dateTime, tempId }
-      const sent = Object.entries(shape).filter(([name, field]) => !field.isLocked && value[name] !== undefined)
-      const named = Object.entries(value).filter(([name, id]) => this.kindNamedBy(name) && isTempId(id))
+      const { shared } = this.options
+      const open: string[] = shared ? [...shared.maker, ...(shared.members ?? [])] : Object.keys(this.fields)
+      const fields = Object.entries(this.fields).filter(([name, { isLocked }]) => open.includes(name) && !isLocked)
+      const shape = { ...Object.fromEntries(fields), id: ownId, createTime: dateTime, tempId }
+      const sent = Object.entries(shape).filter(([name]) => value[name] !== undefined)
+      const named = Object.entries(value).filter(
+        ([name, id]) => name in shape && this.kindNamedBy(name) && isTempId(id),
+      )
       const read = readAll(Object.fromEntries(sent), value, zone) as Partial<Values<S>>
       return named.length ? { ...read, named: Object.fromEntries(named) as Record<string, string> } : read
     },
@@ -210,7 +176,7 @@ export class Records<S extends Shape> extends Rows<S> {
   private kindNamedBy(field: string) {
     const { parent, tie, column } = this.fields[field] ?? {}
     // in a text a device says how it calls a record that is still to be made
-    return column === 'INTEGER' ? kinds.get(parent?.kind ?? tie?.kind ?? '') : undefined
+    return column === 'INTEGER' ? kinds.get(parent ?? tie?.kind ?? '') : undefined
   }
 
   /** What was sent, with the ids that the records named in it have here. */
@@ -231,13 +197,6 @@ export class Records<S extends Shape> extends Rows<S> {
     return this.madeAs(owner, name) ?? (this.deleted(owner, 'tempId', name)?.row.id as number | undefined)
   }
 
-  /** What a device makes. However often it comes, or from several devices where the kind has but one: it is there once. */
-  make(owner: Owner, sent: Sent<S>) {
-    const record: Fields = this.settled(owner, sent)
-    for (const [name, { parent }] of Object.entries(this.fields)) parent?.known(owner, Number(record[name]))
-    return this.same(owner, record) ?? this.create(owner, record as Sent<S>)
-  }
-
   /** The record that is there already, when it is made again. */
   same(owner: Owner, record: Fields) {
     const { one } = this.options
@@ -247,35 +206,116 @@ export class Records<S extends Shape> extends Rows<S> {
     return this.first(owner, join(alike, ' AND '))?.id
   }
 
+  /**
+   * What people's devices ask for. They write late, twice and several at once, keep copies, and may ask for a record that
+   * another one shares. The functions above are the server's own: they know whose record they have in hand.
+   */
+  readonly device = {
+    /** Devices are told when a record is gone. */
+    get: (user: Owner, name: Id): Row<S> =>
+      this.first(this.options.shared ? { reader: user } : user, sql`id = ${this.idOf(user, name)}`) ??
+      refuse(missing, verdict.gone),
+
+    /** However often it comes, or from several devices where the kind has but one: it is there once. */
+    create: (user: Owner, sent: Sent<S>): number => {
+      const record: Fields = this.settled(user, sent)
+      return this.same(user, record) ?? this.create(user, record as Sent<S>)
+    },
+
+    /**
+     * Of two writes to a field the newer one counts, whichever comes first, and a text brings a deleted record back.
+     * Answers whether the record is there.
+     */
+    update: (user: Owner, name: Id, sent: Sent<S>): boolean => {
+      const id = this.idOf(user, name) ?? 0
+      const maker = this.makerOf(user, id, Object.keys({ ...sent, ...sent.named }))
+      return maker ? withinRoom(maker, () => this.writeNewer(maker, id, sent), '对方') : this.writeNewer(user, id, sent)
+    },
+
+    /** It gives way to a text that the device doesn't know of. */
+    remove: (user: Owner, name: Id): true => {
+      const { id, sharedAs } = this.device.get(user, name)
+      if (sharedAs) refuse(...forbidden)
+      const written = Object.entries(this.options.offline ? writtenOf(user, this.table, id) : {})
+      if (written.some(([name, last]) => this.fields[name]?.isByHand && isUnread(user, name, last)))
+        refuse('另一台设备刚改过它，已为你保留', verdict.unread)
+      return this.remove(user, id)
+    },
+  }
+
+  /** In whose name someone writes a record that another one shares; nothing when it isn't such a one. */
+  private makerOf(user: Owner, id: number, names: string[]): Owner | undefined {
+    const { shared } = this.options
+    if (!shared || this.first(user, sql`id = ${id}`)) return undefined
+    const { userId = 0, sharedAs } = this.first({ reader: user }, sql`id = ${id}`) ?? {}
+    if (!sharedAs) return undefined
+    const open: string[] = shared.members ?? []
+    const written = names.filter(name => name in this.fields)
+    if (sharedAs === 'reader' || !written.length || !written.every(name => open.includes(name))) refuse(...forbidden)
+    return { ...user, id: userId }
+  }
+
+  private writeNewer(owner: Owner, id: number, sent: Sent<S>) {
+    const values = this.settled(owner, sent)
+    if (!this.first(owner, sql`id = ${id}`) && !this.bringBack(owner, id, values)) return false
+    const written = this.options.offline ? writtenOf(owner, this.table, id) : {}
+    const newer = Object.entries(values).filter(([name]) => isNewer(owner, written[name]))
+    return !!this.update(owner, id, Object.fromEntries(newer) as Partial<Values<S>>)
+  }
+
+  private bringBack(owner: Owner, id: number, values: Partial<Values<S>>) {
+    const texts = Object.keys(values).filter(name => this.fields[name]?.isByHand)
+    if (!texts.length) refuse(missing, verdict.gone)
+    const { entry, row } = this.deleted(owner, 'id', id) ?? refuse(missing, verdict.homeless)
+    const { written = {} } = row as { written?: Written }
+    const isBack = texts.some(name => isNewer(owner, written[name]))
+    return isBack && restore(owner, entry)
+  }
+
+  /** A record that lies in the trash, and which entry there holds it. */
+  private deleted(owner: Owner, name: 'id' | 'tempId', value: Id) {
+    const path = `$[0].row.${name}`
+    const found = trash.first(
+      owner,
+      sql`dataType = ${trashCodeOf(this.kind)} AND json_extract(rows, ${path}) = ${value}`,
+    )
+    return found && { entry: found.id, row: (found.rows as Removed[])[0]!.row }
+  }
+
   /** The calls by which the app writes records. */
   get writes(): Routes {
     return routes('', {
-      'POST /create': { body: this.sent, run: ({ user, body }) => this.make(user, body) },
-      'PUT /update': { body: this.sent, run: ({ user, body }) => this.write(user, body.id ?? 0, body) },
-      'DELETE /delete': { query: { id: ownId }, run: ({ user, query }) => this.discard(user, query.id) },
+      'POST /create': { body: this.sent, run: ({ user, body }) => this.device.create(user, body) },
+      'PUT /update': { body: this.sent, run: ({ user, body }) => this.device.update(user, body.id ?? 0, body) },
+      'DELETE /delete': { query: { id: ownId }, run: ({ user, query }) => this.device.remove(user, query.id) },
     })
   }
 
   private tell(owner: Owner, row: Row<S>) {
-    return { ...row, ...this.options.tells?.(owner, row) }
+    const { tells, shared } = this.options
+    const isSeen = row.sharedAs !== undefined
+    return { ...row, ...(!row.sharedAs && tells?.(owner, row)), ...(isSeen && shared?.tells?.(owner, row)) }
   }
   private *tellAll(owner: Owner, rows: Iterable<Row<S>>) {
-    if (this.options.tells) for (const row of rows) yield this.tell(owner, row)
-    else yield* rows
+    for (const row of rows) yield this.tell(owner, row)
   }
 
   /**
-   * A list as it was asked for. Of what devices keep, the whole list also says up to which count of changes it holds. One
-   * that tells which count it has gets only what is new since then and the ids of what is gone, if the server knows.
+   * A list as it was asked for: of the owner's records, of all that a reader sees, or of what one of his groups shares. Of
+   * what devices keep, the owner's whole list also says up to which count of changes it holds. A device that tells which
+   * count it has gets only what is new since then and the ids of what is gone, if the server knows.
    */
-  list(owner: Owner, asked: Fields) {
+  list(who: Owner | Reader, asked: Fields) {
+    const owner = 'reader' in who ? who.reader : who
+    const group = this.options.shared?.with?.groups?.map(name => asked[name]).find(id => id != null)
+    const whose = group === undefined ? who : { reader: owner, group: Number(group) }
     this.options.makeFirst?.(owner)
     if (asked.pageNo) {
-      const { list, total } = this.page(owner, asked)
+      const { list, total } = this.page(whose, asked)
       return { list: [...this.tellAll(owner, list)], total }
     }
-    if (!this.options.offline || !this.isWhole(asked))
-      return this.tellAll(owner, this.each(owner, this.matching(asked)))
+    if (whose !== owner || !this.options.offline || !this.isWhole(asked))
+      return this.tellAll(owner, this.each(whose, this.matching(asked)))
     const since = Number(asked.since)
     const { version, changes } = changesSince(owner, this.kind, since)
     if (!changes) return new Listing({ version }, this.tellAll(owner, this.each(owner)))
@@ -286,17 +326,17 @@ export class Records<S extends Shape> extends Rows<S> {
 
   /** The calls that most kinds answer. */
   get crud(): Routes {
-    // what a kind tells of others changes without it
-    const reads = this.options.tells ? {} : { reads: [this.kind] }
     const detail = {
-      ...reads,
       query: { id },
-      run: ({ user, query }: { user: Owner; query: { id: number } }) => this.tell(user, this.known(user, query.id)),
+      run: ({ user, query }: { user: Owner; query: { id: number } }) =>
+        this.tell(user, this.device.get(user, query.id)),
     }
-    const asked = { ...reads, query: this.asked }
     return routes('', this.writes, {
-      'GET /list': { ...asked, run: ({ user, query }) => this.list(user, query) },
-      'GET /page': { ...asked, run: ({ user, query }) => this.list(user, { ...query, pageNo: query.pageNo || 1 }) },
+      'GET /list': { query: this.asked, run: ({ user, query }) => this.list(user, query) },
+      'GET /page': {
+        query: this.asked,
+        run: ({ user, query }) => this.list(user, { ...query, pageNo: query.pageNo || 1 }),
+      },
       'GET /detail': detail,
       'GET /get': detail,
     })
@@ -323,10 +363,12 @@ export const trash = records(
 
 /** Puts a deleted record back where it was, with its parts. */
 export function restore(owner: Owner, entry: number) {
-  const { rows } = trash.known(owner, entry)
-  for (const { kind, row } of rows as Removed[]) {
+  const { rows } = trash.device.get(owner, entry)
+  for (const [i, { kind, row }] of (rows as Removed[]).entries()) {
     const { sealed, ...rest } = row
-    kinds.get(kind)?.insert(owner, sealed ? { ...rest, ...owner.db.vault.open(String(sealed)) } : row)
+    const whole = sealed ? { ...rest, ...owner.db.vault.open(String(sealed)) } : row
+    const records = kinds.get(kind)
+    records?.insert(owner, i ? whole : records.placed(owner, whole))
   }
   return trash.remove(owner, entry)
 }

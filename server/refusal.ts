@@ -9,6 +9,8 @@ export class Refusal extends Error {
   }
 }
 
+export const missing = '记录不存在或已删除'
+
 export function refuse(message: string, code?: number): never {
   throw new Refusal(message, code)
 }

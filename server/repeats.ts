@@ -7,7 +7,7 @@ import { records } from './records'
 const answers = records(
   'answer',
   { changeId: text(200), call: text(200), data: anything(Infinity), sealed: text(Infinity) },
-  { index: ['changeId'], days: 60, steps: [db => db.run(sql`UPDATE answer SET call = ''`)] },
+  { index: ['changeId'], days: 60, isNote: true, steps: [db => db.run(sql`UPDATE answer SET call = ''`)] },
 )
 
 /**

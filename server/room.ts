@@ -1,7 +1,8 @@
 // How much each user keeps of each kind, how often that has changed, and which records were the last to change. The
 // database counts by itself, whoever writes.
 import { type Db, Sql, sql } from './database'
-import type { Owner } from './owner'
+import type { Audience } from './kinds'
+import { houseId, type Owner } from './owner'
 import { refuse } from './refusal'
 
 /** What a record takes beside its values: its indexes, its marks for the sync. */
@@ -29,8 +30,11 @@ export function prepareRoom(db: Db) {
 export const beginCounts = (db: Db, at: number) =>
   db.run(sql`UPDATE room SET version = (SELECT max(${at}, max(version) + 1) FROM room) WHERE owner = 0 AND kind = ''`)
 
-/** What counts the records of a table, and notes which of them changed where devices ask for that: triggers by name. */
-export function counting(kind: string, columns: string[], isNoted: boolean) {
+/**
+ * What counts the records of a table, notes which of them changed where devices ask for that, and lets those count too who
+ * see them beside their owner: triggers by name.
+ */
+export function counting(kind: string, columns: string[], isNoted: boolean, hears?: Audience['hears']) {
   const size = (row: string) => `${overhead} + octet_length(concat(${columns.map(name => `${row}."${name}"`).join()}))`
   const trigger = (event: string, row: string, bytes: string) => {
     const note = `INSERT OR REPLACE INTO change SELECT owner, kind, ${row}.id, version, ${Number(event === 'DELETE')}
@@ -43,10 +47,19 @@ export function counting(kind: string, columns: string[], isNoted: boolean) {
       ${isNoted ? note : ''} END`,
     ]
   }
+  /** A record that is shared no longer is news, too. */
+  const call = (event: string, ...rows: string[]) => [
+    `${kind} ${event} heard`,
+    `CREATE TRIGGER "${kind} ${event} heard" AFTER ${event} ON "${kind}" BEGIN
+      INSERT INTO room SELECT heard, '${kind}', 0, ${start.text} + 1
+      FROM (${rows.map(row => hears!(row, '')).join(' UNION ')}) WHERE TRUE
+      ON CONFLICT DO UPDATE SET version = max(version + 1, excluded.version); END`,
+  ]
   const triggers = [
     trigger('INSERT', 'NEW', size('NEW')),
     trigger('UPDATE', 'NEW', `${size('NEW')} - (${size('OLD')})`),
     trigger('DELETE', 'OLD', `-(${size('OLD')})`),
+    ...(hears ? [call('INSERT', 'NEW'), call('UPDATE', 'NEW', 'OLD'), call('DELETE', 'OLD')] : []),
   ]
   return { triggers: Object.fromEntries(triggers) as Record<string, string>, size: new Sql(size(`"${kind}"`)) }
 }
@@ -58,23 +71,29 @@ export function countAgain(db: Db, kind: string, size: Sql) {
     WHERE owner <> 0 GROUP BY owner`)
 }
 
+/** Raises a count though no record was written: others see it from now on, or no longer. */
+export const raise = (db: Db, owner: number, kind: string) =>
+  db.run(sql`INSERT INTO room VALUES (${owner}, ${kind}, 0, ${start} + 1)
+    ON CONFLICT DO UPDATE SET version = max(version + 1, excluded.version)`)
+
 const bytesOf = ({ db, id }: Owner) =>
   db.get<{ bytes: number }>(sql`SELECT total(bytes) AS bytes FROM room WHERE owner = ${id}`)!.bytes
 
-/** Runs what may fill a user's room, up to so many megabytes. What leaves him less than he had is always fine. */
-export function withinRoom<T>(owner: Owner, megabytes: number, write: () => T): T {
+/** Runs what may fill someone's room. What leaves him less than he had is always fine. */
+export function withinRoom<T>(owner: Owner, write: () => T, whose = '你'): T {
+  const megabytes = owner.db.recordRoom
   const before = bytesOf(owner)
   const result = write()
   const after = bytesOf(owner)
   if (after > before && after > megabytes * 1024 ** 2)
-    refuse(`你的记录已占满 ${megabytes} MB，请先删除一些，并清空回收站`)
+    refuse(`${whose}的记录已占满 ${megabytes} MB，请先删除一些，并清空回收站`)
   return result
 }
 
-/** Rises with each write to one of these kinds. */
-export const versionOf = ({ db, id }: Owner, kinds: readonly string[]) =>
+/** Rises with each write to one of these kinds, which everybody sees. */
+export const versionOf = ({ db }: Owner, kinds: readonly string[]) =>
   db.get<{ version: number }>(
-    sql`SELECT total(version) AS version FROM room WHERE owner = ${id} AND kind IN ${[...kinds]}`,
+    sql`SELECT total(version) AS version FROM room WHERE owner = ${houseId} AND kind IN ${[...kinds]}`,
   )!.version
 
 /** More changes than that aren't told apart: the whole list is sent. */

@@ -54,7 +54,10 @@ type Table<Query, Body, Open> = { [K in keyof Query]: { query?: Query[K] } } & {
     open?: boolean
     /** The longest body in bytes, where 256 KB don't do. */
     longest?: number
-    /** The kinds that the answer follows from, with nothing else: while they stay as they are, it isn't sent again. */
+    /**
+     * For what is the same for everybody: the kinds that the answer follows from, with nothing else. While they stay as
+     * they are, it isn't sent again.
+     */
     reads?: string[]
   } & Work<Call<At<Query, K>, Body[K], At<Open, K>>>
 }

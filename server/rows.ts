@@ -3,8 +3,8 @@ import type { UserStats } from '#core/experience'
 import { declaredKinds } from '#core/kinds'
 import type { Fields, Paged } from '#core/value'
 import { type Db, Sql, sql } from './database'
-import { dateTime, type Field, type Shape, text, whole } from './fields'
-import type { Match, Options, Row } from './kinds'
+import { dateTime, type Field, id, type Shape, text, whole } from './fields'
+import { type Audience, kinds, type Match, type Options, type Reader, type Row } from './kinds'
 import { localTime, type Owner } from './owner'
 import { prepareTable } from './table'
 
@@ -18,6 +18,7 @@ export const join = (pieces: Sql[], by: string) =>
   )
 /** Records that are read at once of a long list; some hold long texts. */
 const few = 25
+const dbOf = (who: Owner | Reader) => ('reader' in who ? who.reader : who).db
 /** LIKE reads % and _ as wildcards; here they are what the user typed. */
 const containing = (word: string) => `%${word.replace(/[\\%_]/g, '\\$&')}%`
 
@@ -50,15 +51,55 @@ export class Rows<S extends Shape> {
 
   /** Makes the table, or brings it to today's form: new fields find their place beside yesterday's records. */
   prepare(db: Db) {
-    const columns = this.columns.map(([name, { column }]) => [
+    const columns = this.columns.map(([name, { column, subject }]) => [
       name,
-      { FLAG: 'INTEGER', JSON: 'TEXT' }[column as string] ?? column,
+      subject
+        ? `INTEGER REFERENCES "${subject}" ON DELETE CASCADE`
+        : ({ FLAG: 'INTEGER', JSON: 'TEXT' }[column as string] ?? column),
     ])
     const { index = [], unique = [], steps = [], offline: isNoted = false, encrypted } = this.options
     if (isNoted) columns.push(['written', 'TEXT'])
     const names = Object.entries(this.fields).filter(([, { parent, tie }]) => parent || tie?.copies)
     const indexed = [...index, ...names.map(([name]) => name), ...(isNoted && !encrypted ? ['tempId'] : [])]
-    prepareTable(db, this.kind, { columns: Object.fromEntries(columns), index: indexed, unique, steps, isNoted })
+    prepareTable(db, this.kind, {
+      columns: Object.fromEntries(columns),
+      index: indexed,
+      unique,
+      subjects: Object.keys(this.fields).filter(name => this.fields[name]!.subject),
+      steps,
+      isNoted,
+      hears: this.audience?.hears,
+    })
+  }
+
+  get isNote() {
+    return !!this.options.isNote
+  }
+
+  /** Who sees these records beside their makers. */
+  get audience(): Audience | undefined {
+    const { shared } = this.options
+    return shared && (shared.with ?? this.audienceOfWhole())
+  }
+
+  private audienceOfWhole(): Audience {
+    const named = Object.entries(this.fields).map(([name, { parent, subject }]) => ({ name, kind: parent ?? subject }))
+    const { name = '', kind = '' } = named.find(({ kind }) => kind && kind !== this.kind) ?? {}
+    const whole = kinds.get(kind)
+    if (!whole?.audience) throw new Error(`"${this.kind}" doesn't say who shares its records`)
+    const { hears, isPublic } = whole.audience
+    return {
+      ...(isPublic && { isPublic }),
+      sees: (reader, toWrite) =>
+        sql`${nameOf(name)} IN (SELECT id FROM ${nameOf(kind)} WHERE ${whole.visible(reader, toWrite)})`,
+      hears: (row, joins) => hears(`"${kind}"`, `${joins} JOIN "${kind}" ON "${kind}".id = ${row}."${name}"`),
+    }
+  }
+
+  /** The rows that someone sees, or may help to write. */
+  visible(reader: Reader, toWrite: boolean): Sql {
+    const others = this.audience?.sees(reader, toWrite) ?? sql`FALSE`
+    return reader.group === undefined ? sql`(owner = ${reader.reader.id} OR ${others})` : others
   }
 
   /** Drops what has outlived its days, wherever its owner lives: by the clocks that are the last to get there. */
@@ -69,11 +110,12 @@ export class Rows<S extends Shape> {
     db.run(sql`DELETE FROM ${this.table} WHERE updateTime < ${first}`)
   }
 
-  private conditions(owner: Owner, where: Sql | Match<S>) {
+  private conditions(who: Owner | Reader, where: Sql | Match<S>) {
     const matches = Object.entries(where instanceof Sql ? {} : where).map(([name, value]) =>
       Array.isArray(value) ? sql`${nameOf(name)} IN ${value}` : sql`${nameOf(name)} IS ${value}`,
     )
-    return join([sql`owner = ${owner.id}`, ...(where instanceof Sql ? [sql`(${where})`] : matches)], ' AND ')
+    const whose = 'reader' in who ? this.visible(who, false) : sql`owner = ${who.id}`
+    return join([whose, ...(where instanceof Sql ? [sql`(${where})`] : matches)], ' AND ')
   }
 
   private decode(stored: Fields) {
@@ -95,33 +137,49 @@ export class Rows<S extends Shape> {
     return join(values, ', ')
   }
 
+  /** What a reader is told of a record beside it, and which fields of other people's he isn't told. */
+  private seenBy({ reader }: Reader) {
+    const { members, shows = Object.keys(this.fields) } = this.options.shared ?? {}
+    const mayWrite = members ? this.visible({ reader }, true) : sql`FALSE`
+    const sharedAs = sql`CASE WHEN owner = ${reader.id} THEN NULL WHEN ${mayWrite} THEN 'member' ELSE 'reader' END`
+    const hidden = Object.keys(this.fields).filter(name => !shows.includes(name))
+    return { columns: sql`owner AS userId, ${sharedAs} AS sharedAs, `, hidden }
+  }
+
   /** All records of the owner, or those that match. */
-  find(owner: Owner, where: Sql | Match<S> = {}, { order = this.order, limit = -1, offset = 0 } = {}): Row<S>[] {
-    return owner.db
+  find(who: Owner | Reader, where: Sql | Match<S> = {}, { order = this.order, limit = -1, offset = 0 } = {}): Row<S>[] {
+    const { columns, hidden } = 'reader' in who ? this.seenBy(who) : { columns: sql``, hidden: [] }
+    return dbOf(who)
       .all<Fields>(
-        sql`SELECT id, ${this.names} FROM ${this.readable} WHERE ${this.conditions(owner, where)}
+        sql`SELECT id, ${columns}${this.names} FROM ${this.readable} WHERE ${this.conditions(who, where)}
           ORDER BY ${order} LIMIT ${limit} OFFSET ${offset}`,
       )
-      .map(stored => this.decode(stored))
+      .map(stored => {
+        const row = this.decode(stored)
+        if (row.sharedAs) for (const name of hidden) delete (row as Fields)[name]
+        return row
+      })
   }
 
   /** The newest that matches. A list's own order would keep the database from using the index that finds it. */
-  first(owner: Owner, where: Sql | Match<S> = {}): Row<S> | undefined {
-    return this.find(owner, where, { order: sql`id DESC`, limit: 1 })[0]
+  first(who: Owner | Reader, where: Sql | Match<S> = {}): Row<S> | undefined {
+    return this.find(who, where, { order: sql`id DESC`, limit: 1 })[0]
   }
 
   /** What `find` finds, read a few at a time and each as it is then: so a long answer is read while it is sent. */
-  *each(owner: Owner, where: Sql | Match<S> = {}, { order = this.order } = {}): Generator<Row<S>> {
-    const matching = this.conditions(owner, where)
-    const found = owner.db.all<{ id: number }>(sql`SELECT id FROM ${this.readable} WHERE ${matching} ORDER BY ${order}`)
+  *each(who: Owner | Reader, where: Sql | Match<S> = {}, { order = this.order } = {}): Generator<Row<S>> {
+    const matching = this.conditions(who, where)
+    const found = dbOf(who).all<{ id: number }>(
+      sql`SELECT id FROM ${this.readable} WHERE ${matching} ORDER BY ${order}`,
+    )
     const ids = found.map(({ id }) => id)
     for (let i = 0; i < ids.length; i += few)
-      yield* this.find(owner, sql`${matching} AND id IN ${ids.slice(i, i + few)}`, { order })
+      yield* this.find(who, sql`${matching} AND id IN ${ids.slice(i, i + few)}`, { order })
   }
 
-  count(owner: Owner, where: Sql | Match<S> = {}) {
-    const found = sql`SELECT count(*) AS count FROM ${this.readable} WHERE ${this.conditions(owner, where)}`
-    return owner.db.get<{ count: number }>(found)?.count ?? 0
+  count(who: Owner | Reader, where: Sql | Match<S> = {}) {
+    const found = sql`SELECT count(*) AS count FROM ${this.readable} WHERE ${this.conditions(who, where)}`
+    return dbOf(who).get<{ count: number }>(found)?.count ?? 0
   }
 
   figures(owner: Owner): Partial<UserStats> {
@@ -134,6 +192,7 @@ export class Rows<S extends Shape> {
     const { filters = [], search = {} } = this.options
     return {
       ...Object.fromEntries(filters.map(name => [name, this.fields[name]!.or(null)])),
+      ...Object.fromEntries((this.options.shared?.with?.groups ?? []).map(name => [name, id.or(null)])),
       ...Object.fromEntries(Object.keys(search).map(word => [word, text(100)])),
       pageNo: whole,
       pageSize: whole.or(10),
@@ -166,10 +225,10 @@ export class Rows<S extends Shape> {
     return !pageNo && Object.values(asked).every(value => value === null || value === '')
   }
 
-  page(owner: Owner, asked: Fields): Paged<Row<S>> {
+  page(who: Owner | Reader, asked: Fields): Paged<Row<S>> {
     const where = this.matching(asked)
     const limit = Math.min(Math.max(Number(asked.pageSize), 1), 200)
     const offset = (Math.max(Number(asked.pageNo), 1) - 1) * limit
-    return { list: this.find(owner, where, { limit, offset }), total: this.count(owner, where) }
+    return { list: this.find(who, where, { limit, offset }), total: this.count(who, where) }
   }
 }

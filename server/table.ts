@@ -1,5 +1,6 @@
 // The table of a kind of records: made at the first start, and brought to today's form at every later one.
 import { type Db, Sql, sql } from './database'
+import type { Audience } from './kinds'
 import { countAgain, counting, prepareRoom } from './room'
 
 interface Form {
@@ -7,12 +8,16 @@ interface Form {
   columns: Record<string, string>
   index: string[]
   unique: string[]
+  /** Fields that name what a record speaks of: they are looked up whoever said it. */
+  subjects: string[]
   steps: ((db: Db) => void)[]
   /** Devices ask which of its records have changed. */
   isNoted: boolean
+  hears: Audience['hears'] | undefined
 }
 
-export function prepareTable(db: Db, kind: string, { columns, index, unique, steps, isNoted }: Form) {
+export function prepareTable(db: Db, kind: string, form: Form) {
+  const { columns, index, unique, subjects, steps, isNoted, hears } = form
   db.define(sql`CREATE TABLE IF NOT EXISTS form (kind TEXT PRIMARY KEY, steps INTEGER NOT NULL)`)
   prepareRoom(db)
   const table = `"${kind}"`
@@ -42,9 +47,13 @@ export function prepareTable(db: Db, kind: string, { columns, index, unique, ste
     const on = name ? `owner, "${name}"` : 'owner'
     return [`${kind} ${name}`, `CREATE ${isUnique}INDEX "${kind} ${name}" ON ${table} (${on})`]
   })
-  const { triggers, size } = counting(kind, Object.keys(columns), isNoted)
+  const said = subjects.map(name => {
+    const called = `${kind} about ${name}`
+    return [called, `CREATE INDEX "${called}" ON ${table} ("${name}")`]
+  })
+  const { triggers, size } = counting(kind, Object.keys(columns), isNoted, hears)
   db.transaction(() => {
-    adjust(db, kind, 'index', Object.fromEntries(indexes))
+    adjust(db, kind, 'index', Object.fromEntries([...indexes, ...said]))
     if (adjust(db, kind, 'trigger', triggers)) countAgain(db, kind, size)
   })
 }

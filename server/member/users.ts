@@ -1,7 +1,8 @@
 import { isMobile, type User } from '#core/session'
 import { textOf } from '#core/value'
+import { sql } from '../database'
 import { Field, flag, text, whole, within } from '../fields'
-import type { Owner } from '../owner'
+import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { countSignIns } from './sessions'
@@ -36,6 +37,12 @@ export function aboutUser(house: Owner, id: number): User {
   const sessionCount = countSignIns(house, id)
   const known = { id, avatar, nickname, gender, mobile, point, email, createTime }
   return { ...known, password: password && '******', sessionCount }
+}
+
+/** What others learn of a user, as his account has it now. His number is nobody's business. */
+export function person(user: Owner, id: number) {
+  const { nickname = '', avatar = '' } = users.first(houseOf(user), sql`id = ${id}`) ?? {}
+  return { id, nickname, avatar }
 }
 
 export const mobile = new Field<string>('TEXT', value => [textOf(value)].find(isMobile), '').named('手机号')

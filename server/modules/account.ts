@@ -4,6 +4,7 @@ import type { Day } from '#core/date'
 import { decimals, largestAmount, roundYuan } from '#core/money'
 import { sql } from '../database'
 import { day, Field, id, limited, number, text, words } from '../fields'
+import { markedWith, memberName } from '../groups'
 import type { Row } from '../kinds'
 import type { Owner } from '../owner'
 import { records } from '../records'
@@ -32,13 +33,35 @@ const fields = {
   imageUrl: text(500).named('图片'),
   walletId: id.or(null).tiedTo('accountWallet'),
   tags: limited(tags, words),
+  familyId: id.or(null).tiedTo('group'),
 }
 export const entries = records('account', fields, {
   filters: ['type', 'categoryName', 'walletId'],
-  index: ['accountDate'],
+  index: ['accountDate', 'familyId'],
   offline: true,
+  shared: {
+    with: markedWith('familyId'),
+    maker: [
+      'accountDate',
+      'type',
+      'amount',
+      'categoryId',
+      'categoryName',
+      'remark',
+      'imageUrl',
+      'walletId',
+      'tags',
+      'familyId',
+    ],
+    shows: ['accountDate', 'type', 'amount', 'categoryName', 'remark', 'imageUrl', 'familyId'],
+    tells: memberName,
+  },
   title: entry => `${entry.categoryName || otherCategory} ¥${decimals(entry.amount)}`,
-  derive: categoryOf,
+  /** A family shares what it spends: nobody's salary. */
+  derive: (user, now, before) => ({
+    ...categoryOf(user, now, before),
+    ...(now.type === accountType.income && { familyId: null }),
+  }),
   steps: [knowCategories('account')],
 })
 

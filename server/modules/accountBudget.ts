@@ -33,7 +33,7 @@ const checked = <Budget extends { amount?: number }>(budget: Budget) =>
 function settle(user: Owner, id: number) {
   const { year, month, categoryName } = budgets.get(user, id)
   const [last, ...others] = budgets.find(user, { year, month, categoryName }, { order: sql`createTime DESC, id DESC` })
-  for (const other of others) budgets.drop(user, other.id)
+  for (const other of others) budgets.removeForGood(user, other.id)
   return last!.id
 }
 
@@ -49,10 +49,10 @@ export default routes('/tallora/account/budget', budgets.crud, {
   },
   'POST /create': {
     body: budgets.sent,
-    run: ({ user, body }) => settle(user, budgets.make(user, checked(body))),
+    run: ({ user, body }) => settle(user, budgets.device.create(user, checked(body))),
   },
   'PUT /update': {
     body: budgets.sent,
-    run: ({ user, body }) => budgets.write(user, body.id ?? 0, checked(body)),
+    run: ({ user, body }) => budgets.device.update(user, body.id ?? 0, checked(body)),
   },
 })

@@ -29,6 +29,6 @@ export default routes('/tallora/assignment', assignments.crud, {
   'GET /overdue': { run: ({ user }) => assignmentsUnder('overdue', all(user), user.now) },
   'PUT /status': {
     query: { id, status: status.required },
-    run: ({ user, query }) => assignments.write(user, query.id, { status: query.status }),
+    run: ({ user, query }) => assignments.device.update(user, query.id, { status: query.status }),
   },
 })

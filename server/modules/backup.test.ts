@@ -103,7 +103,7 @@ async function readable(user: Person) {
   const placeOf = (kind: string, id: unknown) => lists.get(kind)!.findIndex(each => sameId(each.id, id))
   const told = (kind: string, { id: _id, version: _version, ...record }: Fields) => {
     for (const [name, { parent, tie }] of Object.entries(kinds.get(kind)!.fields)) {
-      const named = parent?.kind ?? tie?.kind
+      const named = parent ?? tie?.kind
       if (named && record[name]) record[name] = placeOf(named, record[name])
     }
     const settings = textOf(record.triggerConfig).replace(/\d+/, id => String(placeOf('goal', id)))

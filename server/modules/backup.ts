@@ -6,9 +6,9 @@ import { sql } from '../database'
 import { anything, dateTime, id, list, readAll, text } from '../fields'
 import { type AnyRecords, kinds } from '../kinds'
 import { versionAt } from '../newer'
-import type { Owner } from '../owner'
+import { houseOf, type Owner } from '../owner'
 import { records, restore } from '../records'
-import { Refusal, refuse } from '../refusal'
+import { missing, Refusal, refuse } from '../refusal'
 import { wasOf } from '../room'
 import { routes } from '../routes'
 import { nameOf, tempId } from '../rows'
@@ -20,7 +20,7 @@ import { nameOf, tempId } from '../rows'
 const successors = records(
   'successor',
   { kind: text(20), former: id, now: id, account: text(50).or(null) },
-  { index: ['former'] },
+  { index: ['former'], isNote: true },
 )
 
 const isThere = (user: Owner, kind: AnyRecords, record: number) => kind.find(user, sql`id = ${record}`).length > 0
@@ -37,7 +37,7 @@ function deletionsOf(user: Owner, kind: string) {
 /** The fields by which records name others, with the kinds of these and the form of their ids. */
 const namesIn = ({ fields }: AnyRecords) =>
   Object.entries(fields).flatMap(([name, { parent, tie, column }]) => {
-    const named = parent?.kind ?? tie?.kind
+    const named = parent ?? tie?.kind
     return named ? [{ name, named, form: column === 'TEXT' ? String : Number }] : []
   })
 
@@ -61,7 +61,9 @@ function restorer(user: Owner, account: string | null) {
     return found
   }
   const isOwn = (kind: string, id: number) =>
-    isThere(user, kinds.get(kind)!, id) || wasOf(user, kind, id) || deletions(kind).has(id)
+    [user, houseOf(user)].some(owner => isThere(owner, kinds.get(kind)!, id)) ||
+    wasOf(user, kind, id) ||
+    deletions(kind).has(id)
 
   function presentId(kind: string, id: number): number {
     const successor = successors.first(user, { kind, former: id, account: null })
@@ -84,7 +86,7 @@ function restorer(user: Owner, account: string | null) {
         row[name] = String(row[name]).replace(/(?<="(\w+)Id":"?)\d+/g, (id, named: string) =>
           kinds.has(named) ? String(idHere(named, Number(id))) : id,
         )
-    for (const [name, { parent }] of Object.entries(kind.fields)) parent?.known(user, Number(row[name]))
+    if (kind.lacksWhole(user, row)) refuse(missing)
 
     const { createTime, updateTime, ...stored } = readAll(
       { createTime: dateTime, updateTime: dateTime, tempId },
@@ -111,7 +113,7 @@ function restorer(user: Owner, account: string | null) {
     const givesWay = there && there.tempId === row.tempId && there.createTime === there.updateTime
     const now = there && !givesWay ? there.id : kind.insert(user, id > 0 ? { ...row, id } : row)
     if (givesWay) {
-      kind.drop(user, there.id)
+      kind.removeForGood(user, there.id)
       rename(user, kind.kind, there.id, now)
     }
     if (id < 0) successors.update(user, -id, { now })

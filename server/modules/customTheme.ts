@@ -23,7 +23,7 @@ const customThemes = records('customTheme', {
 })
 
 export default routes('/tallora/custom-theme', {
-  'GET /list': { reads: [customThemes.kind], run: ({ user }) => customThemes.each(user) },
+  'GET /list': { run: ({ user }) => customThemes.each(user) },
   'POST /create': {
     body: customThemes.fields,
     run: ({ user, body }) => {

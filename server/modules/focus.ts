@@ -52,7 +52,7 @@ const leadsTo = { start: running, pause: paused, resume: running, complete: comp
 const route = (name: FocusMove) => ({
   query: { id },
   run: ({ user, query }: { user: Owner; query: { id: number } }) => {
-    const session = sessions.known(user, query.id)
+    const session = sessions.device.get(user, query.id)
     if (session.status === leadsTo[name]) return session // another device was faster
     if (!canMove(session, name)) refuse('这次专注的状态已经变了', verdict.unread)
     if (name === 'start')

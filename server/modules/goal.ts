@@ -59,7 +59,7 @@ export default routes('/tallora/goal', goals.crud, {
   'POST /checkin': {
     query: { goalId: id, remark: text(500) },
     run: ({ user, query }) => {
-      const goal = goals.known(user, query.goalId)
+      const goal = goals.device.get(user, query.goalId)
       // made on two devices: the one that comes later has nothing to add
       if (isCheckedIn(goal, user.today)) refuse('今天已经打过卡了', verdict.unread)
       return goals.update(user, goal.id, checkInOn(goal, user.today))
@@ -68,7 +68,7 @@ export default routes('/tallora/goal', goals.crud, {
   'POST /checkin/cancel': {
     query: { goalId: id },
     run: ({ user, query }) => {
-      const goal = goals.known(user, query.goalId)
+      const goal = goals.device.get(user, query.goalId)
       return goals.update(user, goal.id, takeBackOn(goal, user.today))
     },
   },

@@ -43,7 +43,7 @@ const habits = records(
 const checkIns = records(
   'habitCheckIn',
   {
-    habitId: id.partOf(habits),
+    habitId: id.partOf('habit'),
     day: day.named('日期').required,
     remark: text(500).named('备注'),
     mood: within(1, 7).or(null).named('心情'),
@@ -56,15 +56,15 @@ const checkIns = records(
     derive: (_user, now, before) => ({ habitId: (before ?? now).habitId, day: (before ?? now).day }),
   },
 )
-function tick(user: Owner, checkIn: Parameters<typeof checkIns.make>[1]) {
-  const id = checkIns.make(user, checkIn)
+function tick(user: Owner, checkIn: Parameters<typeof checkIns.device.create>[1]) {
+  const id = checkIns.device.create(user, checkIn)
   checkIns.update(user, id, { tickedAt: Math.max(user.at, checkIns.get(user, id).tickedAt) })
   return id
 }
 
 const daysOf = (user: Owner, habitId: number): Day[] => keptDays(habitId, checkIns.find(user, { habitId }))
 const withFigures = (user: Owner, id: number) => {
-  const habit = habits.known(user, id)
+  const habit = habits.device.get(user, id)
   return { ...habit, ...checkInFigures(daysOf(user, id), user.today) }
 }
 
@@ -80,14 +80,14 @@ function takeBack(user: Owner, checkIn: ReturnType<typeof checkIns.get>) {
   if (checkIn.day !== user.today) refuse('只能取消当天的打卡')
   // taken back and ticked again in a tunnel: the two may come the other way round
   if (checkIn.tickedAt > user.at) refuse('之后又打了卡，已为你保留', verdict.unread)
-  checkIns.drop(user, checkIn.id)
+  checkIns.removeForGood(user, checkIn.id)
   return true
 }
 
 const ofDay = { habitId: id, date: day.named('日期') }
 
 export default routes('/tallora/plugin/habit', habits.crud, routes('/checkin', checkIns.crud), {
-  'GET /checkins': { query: { id }, run: ({ user, query }) => daysOf(user, habits.known(user, query.id).id) },
+  'GET /checkins': { query: { id }, run: ({ user, query }) => daysOf(user, habits.device.get(user, query.id).id) },
   'GET /stats': {
     query: { id },
     run: ({ user, query }) =>
@@ -109,5 +109,8 @@ export default routes('/tallora/plugin/habit', habits.crud, routes('/checkin', c
     },
   },
   'POST /checkin/create': { body: checkIns.sent, run: ({ user, body }) => tick(user, body) },
-  'DELETE /checkin/delete': { query: { id }, run: ({ user, query }) => takeBack(user, checkIns.known(user, query.id)) },
+  'DELETE /checkin/delete': {
+    query: { id },
+    run: ({ user, query }) => takeBack(user, checkIns.device.get(user, query.id)),
+  },
 })

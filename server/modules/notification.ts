@@ -4,8 +4,9 @@ import { type Due, dueWithin } from '#core/reminder'
 import { mergeReminderConfig } from '#core/setting'
 import { action } from '../actions'
 import { sql } from '../database'
+import { due } from '../due'
 import { id, oneOf, text, whole } from '../fields'
-import { localTime, type Owner } from '../owner'
+import { localTime, type Owner, ownerOf } from '../owner'
 import { records } from '../records'
 import { reminders } from '../reminders'
 import { routes } from '../routes'
@@ -14,6 +15,7 @@ import { settings } from './setting'
 /** Nobody scrolls further. */
 const most = 500
 const daysKept = 30
+const hour = 3_600_000
 /** A reminder that is fleeting, and older, was missed. */
 const minutesFresh = 5
 
@@ -32,7 +34,7 @@ const notifications = records(
 )
 
 /** Until when the reminders were made, on the clocks of each time zone that the user's devices are in. */
-const looks = records('reminderLook', { zone: text(100), until: whole }, { unique: ['zone'] })
+const looks = records('reminderLook', { zone: text(100), until: whole }, { unique: ['zone'], isNote: true })
 
 function spanOf(user: Owner) {
   const last = looks.first(user, { zone: user.zone })
@@ -47,27 +49,36 @@ function make(user: Owner, type: ReminderKind, { id: relatedId = '', at, title, 
   if (!notifications.first(user, notification)) notifications.create(user, notification)
 }
 
-/** Makes what has become due since the last look. */
-function makeDue(user: Owner) {
+/** Makes what has become due since the last look. What is fleeting tells nothing to who isn't there. */
+function makeDue(user: Owner, isThere = true) {
   const span = spanOf(user)
   const { reminderConfig, notifyEnabled } = settings.own(user)
   const config = mergeReminderConfig(reminderConfig, notifyEnabled)
   if (!config.globalEnabled) return
   const fresh = addMinutes(user.now, -minutesFresh)
-  const due = [...reminders].flatMap(([type, whatIsDue]) => {
+  const all = [...reminders].flatMap(([type, whatIsDue]) => {
     const { setting, isFleeting } = reminderType(type)
-    if (setting && !config[setting]) return []
+    if ((setting && !config[setting]) || (isFleeting && !isThere)) return []
     const its = isFleeting && span.after < fresh ? { ...span, after: fresh } : span
     return dueWithin(whatIsDue(user, its, config), its).map(one => ({ type, one }))
   })
-  for (const { type, one } of due.sort((a, b) => (a.one.at < b.one.at ? -1 : 1))) make(user, type, one)
+  for (const { type, one } of all.sort((a, b) => (a.one.at < b.one.at ? -1 : 1))) make(user, type, one)
 }
+
+/** For who is away, an hour at a time: after a long holiday all of it would be due at once. */
+due('reminders', function* ({ db, at }) {
+  const away = db.all<{ owner: number; zone: string }>(
+    sql`SELECT owner, zone, max(until) AS last FROM reminderLook
+      WHERE owner IN (SELECT userId FROM session WHERE refreshEnds > ${at}) GROUP BY owner HAVING last < ${at - hour}`,
+  )
+  for (const { owner, zone } of away) yield () => makeDue(ownerOf(owner, db, at, zone), false)
+})
 
 /** The newest first. What has outlived its days is dropped. */
 function kept(user: Owner) {
   const rows = notifications.find(user, {}, { limit: most })
   const first = addDays(user.today, -daysKept)
-  for (const { id, createTime } of rows) if (createTime < first) notifications.drop(user, id)
+  for (const { id, createTime } of rows) if (createTime < first) notifications.removeForGood(user, id)
   const { id: last = 0 } = rows[most - 1] ?? {}
   if (last) user.db.run(sql`DELETE FROM notification WHERE owner = ${user.id} AND id < ${last}`)
   return rows.filter(({ createTime }) => createTime >= first)

@@ -34,19 +34,18 @@ const { planType, planCycle } = plans.fields
 /** Lists hold the plans of all kinds: some show among those of another one. */
 export default routes('/tallora/plan', plans.crud, {
   'GET /list-by-type-cycle': {
-    reads: [plans.kind],
     query: { planType, planCycle },
     run: ({ user, query }) => plans.each(user, query),
   },
   'PUT /complete': {
     query: { id },
-    run: ({ user, query }) => plans.write(user, query.id, { status: planStatus.completed }),
+    run: ({ user, query }) => plans.device.update(user, query.id, { status: planStatus.completed }),
   },
   'PUT /postpone': {
     query: { id, newPlanCycle: planCycle.required },
     run: ({ user, query }) => {
       const { start, end, cycle } = periodOfCycle(query.newPlanCycle) ?? refuse('规划周期不正确')
-      return plans.write(user, query.id, { planCycle: cycle, startDate: start, endDate: end })
+      return plans.device.update(user, query.id, { planCycle: cycle, startDate: start, endDate: end })
     },
   },
 })

@@ -12,7 +12,7 @@ const books = records('book', {
   totalPages: whole.named('总页数'),
 })
 const notes = records('bookNote', {
-  bookId: id.partOf(books),
+  bookId: id.partOf('book'),
   page: whole.named('页码'),
   content: text(5000).named('笔记').required,
 })

@@ -1,6 +1,7 @@
 import { courseTexts } from '#core/course'
 import { lessonReminders } from '#core/reminder'
 import { limited, text, time, whole, within } from '../fields'
+import { makersFamilies, memberName } from '../groups'
 import { records } from '../records'
 import { reminds } from '../reminders'
 import { routes } from '../routes'
@@ -21,7 +22,17 @@ export const courses = records(
     remark: limited(remark),
     sortOrder: whole,
   },
-  { offline: true, title: course => course.courseName, counts: { schedule: {} } },
+  {
+    offline: true,
+    shared: {
+      with: makersFamilies,
+      maker: ['courseName', 'teacher', 'classroom', 'weekDay', 'startTime', 'endTime', 'color', 'remark', 'sortOrder'],
+      shows: ['courseName', 'classroom', 'weekDay', 'startTime', 'endTime'],
+      tells: memberName,
+    },
+    title: course => course.courseName,
+    counts: { schedule: {} },
+  },
 )
 
 reminds('COURSE', (user, { until }, { reminderAdvance }) =>
@@ -29,5 +40,5 @@ reminds('COURSE', (user, { until }, { reminderAdvance }) =>
 )
 
 export default routes('/tallora/schedule', courses.crud, {
-  'GET /week': { reads: [courses.kind], run: ({ user }) => courses.each(user) },
+  'GET /week': { run: ({ user }) => courses.each(user) },
 })

@@ -29,9 +29,9 @@ function endCurrent(user: Owner): void {
   for (const { id } of semesters.find(user, { isCurrent: true })) semesters.update(user, id, { isCurrent: false })
 }
 
-const change = (values: Parameters<typeof semesters.write>[2]) => ({
+const change = (values: Parameters<typeof semesters.device.update>[2]) => ({
   query: { id },
-  run: ({ user, query }: { user: Owner; query: { id: number } }) => semesters.write(user, query.id, values),
+  run: ({ user, query }: { user: Owner; query: { id: number } }) => semesters.device.update(user, query.id, values),
 })
 
 export default routes('/tallora/semester', semesters.crud, {

@@ -6,6 +6,7 @@ import { type Fields, fieldsOf, type Id, parseList } from '#core/value'
 import { action, type Trigger } from '../actions'
 import { type Sql, sql } from '../database'
 import { dateTime, day, flag, id, limited, list, oneOf, record, text, whole, within, words } from '../fields'
+import { markedWith, memberOf } from '../groups'
 import { kinds } from '../kinds'
 import type { Owner } from '../owner'
 import { records } from '../records'
@@ -42,24 +43,49 @@ export const tasks = records(
     reminderTime: dateTime.named('提醒时间'),
     endDate: day.named('结束日期'),
     parentId: id.tiedTo('task'),
+    familyId: id.or(null).tiedTo('group'),
+    teamId: id.or(null).tiedTo('group'),
+    /** Who of the group is to do it: his membership. */
+    assigneeId: id.or(null).tiedTo('member'),
     repeatEndDate: dateTime.named('重复结束日期'),
     sortOrder: whole,
     /** When somebody last set a reminder, its own or a subtask's, and when that was heard here. */
-    reminderSetAt: dateTime.locked,
-    reminderHeardAt: dateTime.locked,
+    reminderSetAt: dateTime,
+    reminderHeardAt: dateTime,
     /** When it was done; statistics by day and hour live on it. */
-    completeTime: dateTime.locked,
+    completeTime: dateTime,
     /** The task that carries on this one's rule. A device that ticks tells here under which id it shows that one. */
     next: text(100).tiedTo('task'),
     /** How the server made it, to tell whether anyone has changed it since. */
-    madeAs: text(8).locked,
+    madeAs: text(8),
     /** Made by an automation rule: it is never what sets a rule off. */
-    isAutomatic: flag.locked,
+    isAutomatic: flag,
   },
   {
     filters: ['status'],
     search: { title: ['title'] },
     offline: true,
+    index: ['familyId', 'teamId'],
+    shared: {
+      with: markedWith('familyId', 'teamId'),
+      maker: [
+        ...(Object.keys(plan) as (keyof typeof plan)[]),
+        'dueDate',
+        'endDate',
+        'reminderTime',
+        'repeatEndDate',
+        'parentId',
+        'sortOrder',
+        'next',
+        'familyId',
+        'teamId',
+      ],
+      members: ['status', 'assigneeId'],
+      tells(reader, task) {
+        const { id = null, nickname = null, avatar = null } = assigneeOf(reader, task) ?? {}
+        return { assigneeId: id, assigneeName: nickname, assigneeAvatar: avatar }
+      },
+    },
     counts: {
       created: {},
       completed: { status: taskStatus.done },
@@ -70,10 +96,15 @@ export const tasks = records(
     derive: (user, now, before) => ({
       ...(before ? follow(user, { ...now }, before) : { next: '' }),
       ...(remindersOf(now) !== remindersOf(before) && { reminderSetAt: user.now, reminderHeardAt: heardAt(user) }),
+      ...(now.assigneeId && { assigneeId: assigneeOf(user, now)?.id ?? null }),
       ...(now.status !== before?.status && { completeTime: now.status === taskStatus.done ? user.now : null }),
     }),
   },
 )
+
+/** Nobody, once he has left the group. */
+const assigneeOf = (user: Owner, task: Record<'assigneeId' | 'familyId' | 'teamId', number | null>) =>
+  memberOf(user, task.assigneeId, task.familyId, task.teamId)
 
 const remindersOf = (task?: { reminderTime: unknown; subtasks: readonly ({ reminderTime: unknown } | null)[] }) =>
   JSON.stringify(task && [task.reminderTime, ...task.subtasks.map(part => part?.reminderTime)])
@@ -93,13 +124,13 @@ function follow(user: Owner, now: Fields, before: object): Fields {
   return followTick(now, { ...before }, user.today, {
     find: id => ({ ...tasks.first(user, sql`id = ${Number(id)}`) }),
     make: task => String(tasks.create(user, { ...task, tempId: isTempId(now.next) ? now.next : '' })),
-    drop: task => tasks.drop(user, Number(task.id)),
+    drop: task => tasks.removeForGood(user, Number(task.id)),
   })
 }
-/** What a device is answered that changed a task: the id of the one that follows, where there is one. */
-function written(user: Owner, id: Id, values: Parameters<typeof tasks.write>[2]) {
-  if (!tasks.write(user, id, values)) return false
-  const next = values.status === taskStatus.done && tasks.known(user, id).next
+/** What a device is answered that changed a task: the id of the one that follows, where there is one of the user's. */
+function written(user: Owner, name: Id, values: Parameters<typeof tasks.device.update>[2]) {
+  if (!tasks.device.update(user, name, values)) return false
+  const next = values.status === taskStatus.done && tasks.first(user, sql`id = ${tasks.idOf(user, name)}`)?.next
   return next ? (tasks.first(user, sql`id = ${Number(next)}`)?.id ?? true) : true
 }
 
@@ -145,7 +176,7 @@ action('add_tag', { tags: plan.tags.required }, (user, { tags }, trigger) => {
 export default routes('/tallora/task', tasks.crud, {
   'PUT /status': {
     query: { id, status, next: text(100) },
-    run: ({ user, query: { id, ...values } }) => written(user, id, values),
+    run: ({ user, query: { id, status, next } }) => written(user, id, { status, ...(next && { next }) }),
   },
   'PUT /update': { body: tasks.sent, run: ({ user, body }) => written(user, body.id ?? 0, body) },
   'PUT /batch-complete': {

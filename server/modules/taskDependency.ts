@@ -7,7 +7,7 @@ import { routes } from '../routes'
 import { tasks } from './task'
 
 /** One task waits for another. */
-const dependencies = records('taskDependency', { taskId: id.partOf(tasks), dependsOnTaskId: id.partOf(tasks) })
+const dependencies = records('taskDependency', { taskId: id.partOf('task'), dependsOnTaskId: id.partOf('task') })
 
 /** Whether a task waits for another one, be it through others; each waits for itself. */
 const waitsFor = (user: Owner, taskId: number, other: number) =>

@@ -14,7 +14,6 @@ const about = ({ id, dataType, dataTitle, createTime }: ReturnType<typeof trash.
 
 export default routes('/tallora/trash', {
   'GET ': {
-    reads: [trash.kind],
     query: trash.asked,
     run: function* ({ user, query }) {
       for (const entry of trash.each(user, query.dataType ? { dataType: idOf(query.dataType) } : {})) yield about(entry)
@@ -28,7 +27,7 @@ export default routes('/tallora/trash', {
     },
   },
   'POST /restore/:id': { query: { id }, run: ({ user, query }) => restore(user, query.id) },
-  'DELETE /:id': { query: { id }, run: ({ user, query }) => trash.discard(user, query.id) },
+  'DELETE /:id': { query: { id }, run: ({ user, query }) => trash.device.remove(user, query.id) },
   'DELETE /batch': {
     body: list(id, 10_000),
     run: ({ user, body }) => trash.find(user, { id: body }).every(entry => trash.remove(user, entry.id)),

@@ -1,6 +1,7 @@
 import type { SmsScene } from '#core/session'
 import { dropUploads, files } from '../files'
 import { kinds } from '../kinds'
+import { takeLeave } from '../leaves'
 import { useCode } from '../member/codes'
 import { forgetDevices, ownDevice } from '../member/devices'
 import { hashPassword } from '../member/passwords'
@@ -41,7 +42,8 @@ export default routes('/member/user', {
     open: true, // or the answer would be kept in the name of someone who is gone
     run: ({ user = refuse('请先登录', 401), house, dataDir }) => {
       const uploads = files.find(user).map(({ address }) => address)
-      for (const kind of kinds.values()) kind.clear(user)
+      takeLeave(user)
+      for (const kind of kinds.values()) kind.removeAll(user)
       endOtherSessions(house, user.id)
       forgetDevices(house, user.id)
       users.remove(house, user.id)

@@ -1,0 +1,286 @@
+// Who gets what of a record that several people see: by list, by search, by its id, and by each write.
+import { expect, test } from 'vitest'
+import type { Fields } from '#core/value'
+import { flag, id, text, within } from './fields'
+import { newsFor } from './groups'
+import { kinds } from './kinds'
+import { records } from './records'
+import { routes } from './routes'
+import { everybody, votes } from './sharing'
+import { startServer } from './testing'
+
+const notices = records(
+  'notice',
+  { title: text(20), isPublic: flag, stamp: text(20) },
+  { search: { title: ['title'] }, shared: { with: everybody('isPublic'), maker: ['title', 'isPublic'] } },
+)
+const lines = records(
+  'noticeLine',
+  { noticeId: id.partOf('notice'), title: text(20) },
+  { shared: { maker: ['noticeId', 'title'] } },
+)
+const remarks = records(
+  'remark',
+  { noticeId: id.about('notice'), replyTo: id.or(null).about('remark'), title: text(20) },
+  { shared: { maker: ['noticeId', 'replyTo', 'title'] } },
+)
+const stars = votes('star', 'notice', within(1, 5))
+
+const all = import.meta.glob<Map<string, never>>(['./modules/*.ts', '!**/*.test.ts'], {
+  eager: true,
+  import: 'default',
+})
+const { app, person } = await startServer({
+  modules: [
+    ...Object.values(all),
+    routes('/notice', notices.crud, {
+      'GET /all': { query: notices.asked, run: ({ user, query }) => notices.list({ reader: user }, query) },
+      'GET /house': {
+        open: true,
+        reads: ['notice', 'star'],
+        run: ({ house }) => notices.find(house).map(({ id }) => stars.figures(house, id)),
+      },
+      'GET /lines': { query: { noticeId: id }, run: ({ user, query }) => lines.find({ reader: user }, query) },
+      'POST /star': {
+        body: { id, value: within(1, 5) },
+        run: ({ user, body }) => stars.say(user, body.id, body.value),
+      },
+      'GET /stars': { query: { id }, run: ({ user, query }) => stars.figures(user, query.id) },
+      'GET /news': { run: ({ user }) => newsFor(user) },
+    }),
+    routes('/line', lines.crud),
+    routes('/remark', remarks.crud),
+  ],
+})
+type Person = Awaited<ReturnType<typeof person>>
+
+/** A family of three, which the last one leaves; a stranger knows its number. */
+async function family() {
+  const [maker, member, former, stranger] = [await person(), await person(), await person(), await person()]
+  const { data } = await maker<{ id: number; inviteCode: string }>('POST /tallora/family/create', { name: '家' })
+  const join = (user: Person) => user(`POST /tallora/family/accept-invite?inviteCode=${data.inviteCode}`)
+  await join(member)
+  await join(former)
+  const leave = () => former(`POST /tallora/family/leave?familyId=${data.id}`)
+  return { maker, member, former, stranger, familyId: data.id, join, leave }
+}
+
+const [seen, hidden] = [true, false]
+const [done, forbidden, gone, homeless] = [0, 403, 410, 412]
+
+const cases = [
+  {
+    kind: 'task',
+    path: '/tallora/task',
+    record: { title: '买菜' },
+    by: { list: 'list', search: 'list?title=买' },
+    helps: { status: 2 },
+    changes: { title: '改' },
+    member: [seen, seen, done, done, forbidden, forbidden],
+    stranger: [hidden, hidden, gone, gone, homeless, gone],
+  },
+  {
+    kind: 'account',
+    path: '/tallora/account',
+    record: { amount: 12.5, categoryName: '餐饮' },
+    by: { list: 'list', search: 'list?categoryName=餐饮' },
+    helps: { walletId: 1 },
+    changes: { remark: '改' },
+    member: [seen, seen, done, forbidden, forbidden, forbidden],
+    stranger: [hidden, hidden, gone, gone, homeless, gone],
+  },
+  {
+    kind: 'schedule',
+    path: '/tallora/schedule',
+    record: { courseName: '高数', remark: '秘密' },
+    by: { list: 'list', search: 'page' },
+    helps: { color: 'red' },
+    changes: { courseName: '改' },
+    member: [seen, seen, done, forbidden, forbidden, forbidden],
+    stranger: [hidden, hidden, gone, gone, homeless, gone],
+  },
+  {
+    kind: 'notice',
+    path: '/notice',
+    record: { title: '公告', isPublic: true },
+    by: { list: 'all', search: 'all?title=公' },
+    helps: { stamp: 'x' },
+    changes: { title: '改' },
+    member: [seen, seen, done, forbidden, forbidden, forbidden],
+    stranger: [seen, seen, done, forbidden, forbidden, forbidden],
+  },
+]
+
+test('whoever declares another kind says here who gets what of it', () => {
+  const whole = [...kinds.values()].filter(
+    ({ audience, fields }) => audience && !Object.values(fields).some(({ parent, subject }) => parent ?? subject),
+  )
+  expect(whole.map(({ kind }) => kind).sort()).toEqual(['group', ...cases.map(({ kind }) => kind)].sort())
+})
+
+test.each(cases)('what each gets of $path', async ({ path, record, by, helps, changes, member, stranger }) => {
+  const people = await family()
+  const { familyId } = people
+  const { data: id } = await people.maker<number>(`POST ${path}/create`, { ...record, familyId })
+  const gets = async (user: Person) => {
+    const finds = async (list: string) => {
+      const { data } = await user<Fields[] | { list: Fields[] }>(
+        `GET ${path}/${list}${list.includes('?') ? '&' : '?'}familyId=${familyId}`,
+      )
+      return ('list' in data ? data.list : data).some(each => each.id === id)
+    }
+    const found = [await finds(by.list), await finds(by.search)]
+    const codes: number[] = []
+    for (const [call, body] of [
+      [`GET ${path}/detail?id=${id}`],
+      [`PUT ${path}/update`, { id, ...helps }],
+      [`PUT ${path}/update`, { id, ...changes }],
+      [`DELETE ${path}/delete?id=${id}`],
+    ] as const)
+      codes.push((await user(call, body)).code)
+    return [...found, ...codes]
+  }
+  expect(await gets(people.former)).toEqual(member)
+  await people.leave()
+  expect({
+    member: await gets(people.member),
+    former: await gets(people.former),
+    stranger: await gets(people.stranger),
+  }).toEqual({ member, former: stranger, stranger })
+  expect(await gets(people.maker)).toEqual([seen, seen, done, done, done, done])
+})
+
+const listOf = async (user: Person, route: string) => (await user<Fields[]>(`GET ${route}`)).data
+const make = async (user: Person, path: string, record: object) =>
+  (await user<number>(`POST ${path}/create`, record)).data
+
+test('others see what is shared, under their names of today, and nothing else', async () => {
+  const { maker, member, familyId } = await family()
+  await maker('PUT /member/user/update', { nickname: '妈妈' })
+  const { id: userId } = (await maker<{ id: number }>('GET /member/user/get')).data
+  await make(maker, '/tallora/task', { title: '私事' })
+  const book = (entry: object) => make(maker, '/tallora/account', { amount: 5, familyId, ...entry })
+  await book({ familyId: null })
+  await book({ type: 2, remark: '工资' })
+  await book({ remark: '菜', tags: '秘密' })
+  await make(maker, '/tallora/schedule', { courseName: '瑜伽', remark: '秘密', weekDay: 3 })
+
+  expect(await listOf(member, `/tallora/task/list?familyId=${familyId}`)).toEqual([])
+  const hers = { userId, memberName: '妈妈', sharedAs: 'reader' }
+  const expenses = await listOf(member, `/tallora/account/list?familyId=${familyId}`)
+  expect(expenses).toMatchObject([{ ...hers, remark: '菜', amount: 5 }])
+  const courses = await listOf(member, `/tallora/schedule/list?familyId=${familyId}`)
+  expect(courses).toMatchObject([{ ...hers, courseName: '瑜伽', weekDay: 3 }])
+  expect(JSON.stringify([expenses, courses])).not.toMatch(/秘密|138\d{8}/)
+  expect(await listOf(member, '/tallora/account/list')).toEqual([])
+})
+
+test('who ticks or assigns a task of another works in his name', async () => {
+  const { maker, member, former, familyId, leave } = await family()
+  const task = { title: '浇花', repeatType: 1, dueDate: '2030-01-01T08:00:00', familyId }
+  const id = await make(maker, '/tallora/task', task)
+  const people = await listOf(maker, `/tallora/family/members?familyId=${familyId}`)
+  const assigneeId = people[2]!.id
+  expect((await member('PUT /tallora/task/update', { id, assigneeId })).code).toBe(0)
+  expect((await member(`PUT /tallora/task/status?id=${id}&status=2`)).code).toBe(0)
+  expect(await listOf(maker, '/tallora/task/list')).toMatchObject([
+    { dueDate: '2030-01-02T08:00:00', familyId, assigneeId },
+    { id, status: 2, assigneeId },
+  ])
+  expect(await listOf(member, '/tallora/task/list')).toEqual([])
+  const next = async () => (await listOf(member, `/tallora/task/list?familyId=${familyId}&status=0`))[0]
+  expect(await next()).toMatchObject({ assigneeId, assigneeName: people[2]!.nickname, sharedAs: 'member' })
+  await leave()
+  expect(await next()).toMatchObject({ assigneeId: null, assigneeName: null })
+  expect(await listOf(former, '/tallora/task/list')).toEqual([])
+})
+
+test('a mark counts while its maker is in the group: old records from the trash and new ones from a tunnel are his alone', async () => {
+  const { member, former, familyId, leave, join } = await family()
+  const old = await make(former, '/tallora/task', { title: '旧', familyId })
+  await former(`DELETE /tallora/task/delete?id=${old}`)
+  await leave()
+  await former(`POST /tallora/trash/restore/${(await listOf(former, '/tallora/trash'))[0]!.id}`)
+  await make(former, '/tallora/task', { title: '隧道里写的', familyId })
+  const titles = async (user: Person, query = '') =>
+    (await listOf(user, `/tallora/task/list${query}`)).map(({ title }) => title)
+  expect(await titles(former)).toEqual(['隧道里写的', '旧'])
+  expect([await titles(member, `?familyId=${familyId}`), await titles(former, `?familyId=${familyId}`)]).toEqual([
+    [],
+    [],
+  ])
+  await join(former)
+  expect(await titles(member, `?familyId=${familyId}`)).toEqual(['旧'])
+})
+
+test('parts follow their whole; what is said of a record is its speaker’s, once each, and goes with the record', async () => {
+  const [maker, reader, other] = [await person(), await person(), await person()]
+  const noticeId = await make(maker, '/notice', { title: '公告', isPublic: true })
+  const line = await make(maker, '/line', { noticeId, title: '一' })
+  const remark = await make(reader, '/remark', { noticeId, title: '好' })
+  expect(await make(maker, '/remark', { noticeId, replyTo: remark, title: '谢谢' })).toBeGreaterThan(remark)
+  expect(await listOf(reader, `/notice/lines?noticeId=${noticeId}`)).toMatchObject([{ id: line, sharedAs: 'reader' }])
+  expect((await reader('POST /line/create', { noticeId, title: '混进来' })).code).toBe(gone)
+  expect((await maker('PUT /remark/update', { id: remark, title: '改' })).code).toBe(forbidden)
+
+  for (const [user, value] of [
+    [reader, 1],
+    [reader, 5],
+    [other, 2],
+  ] as const)
+    await user('POST /notice/star', { id: noticeId, value })
+  const stars = async () => (await reader(`GET /notice/stars?id=${noticeId}`)).data
+  expect(await stars()).toEqual({ count: 2, sum: 7, mean: 3.5, mine: 5 })
+
+  await maker('PUT /notice/update', { id: noticeId, isPublic: false })
+  expect([
+    (await reader(`GET /line/detail?id=${line}`)).code,
+    (await reader('POST /remark/create', { noticeId, title: '还在吗' })).code,
+    (await reader('POST /notice/star', { id: noticeId, value: 1 })).code,
+  ]).toEqual([gone, gone, gone])
+  await maker('DELETE /member/user/delete')
+  expect(await stars()).toMatchObject({ count: 0 })
+  expect(await listOf(reader, '/remark/list')).toEqual([])
+})
+
+test('people hear of what they see, and of nothing else', async () => {
+  const { maker, member, stranger, familyId, leave } = await family()
+  const news = async (change: () => Promise<unknown>) => {
+    const all = [maker, member, stranger]
+    const before = await Promise.all(all.map(user => listOf(user, '/notice/news')))
+    await change()
+    const after = await Promise.all(all.map(user => listOf(user, '/notice/news')))
+    const isNew = (i: number) => (kind: string) => Reflect.get(before[i]!, kind) !== Reflect.get(after[i]!, kind)
+    return after.map((counts, i) => Object.keys(counts).filter(isNew(i)).join())
+  }
+  let id = 0
+  expect(await news(async () => (id = await make(maker, '/tallora/task', { title: '私事' })))).toEqual(['task', '', ''])
+  const share = (familyId: number | null) => () => maker('PUT /tallora/task/update', { id, familyId })
+  expect(await news(share(familyId))).toEqual(['task', 'task', ''])
+  expect(await news(share(null))).toEqual(['task', 'task', ''])
+  expect(await news(() => make(maker, '/tallora/schedule', { courseName: '瑜伽' }))).toEqual([
+    'schedule',
+    'schedule',
+    '',
+  ])
+  const changed = expect.stringMatching(/task/)
+  expect(await news(leave)).toEqual([changed, changed, ''])
+  expect(await news(() => make(maker, '/notice', { title: '草稿' }))).toEqual(['notice', '', ''])
+  expect(await news(() => make(maker, '/notice', { isPublic: true }))).toEqual(['notice', 'notice', 'notice'])
+})
+
+test('what belongs to the house a browser keeps as long as nothing in it has changed', async () => {
+  const [user, other] = [await person(), await person()]
+  const ask = async (tag = '') => {
+    const { headers, statusCode } = await app.inject({ url: '/api/notice/house', headers: { 'if-none-match': tag } })
+    return { tag: String(headers.etag), statusCode }
+  }
+  const { tag } = await ask()
+  await make(user, '/notice', { title: '草稿' })
+  expect((await ask(tag)).statusCode).toBe(304)
+  const id = await make(user, '/notice', { isPublic: true })
+  const { tag: next, statusCode } = await ask(tag)
+  expect(statusCode).toBe(200)
+  await other('POST /notice/star', { id, value: 5 })
+  expect((await ask(next)).statusCode).toBe(200)
+})
