@@ -9,7 +9,8 @@ import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import Components from 'unplugin-vue-components/vite'
 import type { Plugin } from 'vite'
-import { defineConfig } from 'vite'
+import { defineConfig, minifySync } from 'vite'
+import { database } from './app/phone/database.ts'
 
 const brotli = promisify(zlib.brotliCompress)
 const gzip = promisify(zlib.gzip)
@@ -60,6 +61,30 @@ const themedControls: Plugin = {
   enforce: 'pre',
   transform: (code, id) =>
     /\/vant\/.*\.css/.test(id) ? code.replace(':root,:host', ':root,:host,.themed') : undefined,
+}
+
+/**
+ * The start page's first script asks the device for what the first tab shows, the tasks and what waits: they are there when
+ * the app's own scripts have come (`app/phone/kept.ts`).
+ */
+const askDevice: Plugin = {
+  name: 'ask-device',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const { code } = minifySync(
+        'first.js',
+        `if (localStorage.token) globalThis.early = ((table, user) => {
+          const ask = (...keys) => [keys.join(), table.read(...keys)]
+          const waiting = ask('change:' + user + ':', 'news:' + user + ':')
+          const tasks = ask('list:' + user + ':tallora-todo-cache', 'part:' + user + ':tallora-todo-cache:')
+          return { table, answers: new Map([waiting, tasks]) }
+        })((${database})('tallora-kept', 'texts'), JSON.parse(localStorage['user-id'] ?? null))`,
+      )
+      return html.replace('<title>', () => `<script>${code}</script>\n    <title>`)
+    },
+  },
 }
 
 /** Whoever is signed in starts on the first tab: it is on its way before the app's first script has come. */
@@ -141,6 +166,7 @@ export default defineConfig(({ isSsrBuild }) => ({
     }),
     iconFont,
     themedControls,
+    askDevice,
     preloadFirstTab,
     precompress,
     worker,

@@ -1,7 +1,10 @@
 // What the app keeps on the device, by key: which of it the user can clear, and how much room it takes.
 
-/** Earlier versions of what was edited: the first to go when the device is full. */
-export const VERSION_HISTORY_KEY = 'tallora_version_history_list'
+/**
+ * What is kept in quantity stands under its user: `change:7:…` waits for the server, and `own:7:…` exists nowhere else;
+ * the server has what is in `list:7:…`, `part:7:…` and `news:7:…`.
+ */
+export const isKept = (key: string) => /^(change|own|list|part|news):/.test(key)
 
 export const CLEARABLE_CACHE_KEYS: ReadonlySet<string> = new Set([
   'notification-store',
@@ -33,6 +36,7 @@ export const listClearableKeys = (keys: readonly string[]) =>
     key =>
       !PROTECTED_STORAGE_KEYS.has(key) &&
       !irreplaceable.test(key) &&
+      !isKept(key) &&
       (CLEARABLE_CACHE_KEYS.has(key) || /^tallora-.*-store$|cache/.test(key)),
   )
 

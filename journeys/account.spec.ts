@@ -66,7 +66,10 @@ test('a book begun in a tunnel, with a category and a wallet of one’s own, is 
   const { ask } = await signIn(page, server.address)
   await installed(page)
   const session = await context.storageState()
-  const save = () => dialog(page).getByRole('button', { name: '保存' }).dblclick()
+  const save = async () => {
+    await dialog(page).getByRole('button', { name: '保存' }).dblclick()
+    await expect(dialog(page)).toHaveCount(0)
+  }
   const rowButton = (row: string, name: string) =>
     top(page).locator('.item', { hasText: row }).getByRole('button', { name })
 

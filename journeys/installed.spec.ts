@@ -4,7 +4,7 @@ import { cpSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } 
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import process from 'node:process'
-import { button, expect, installed, keep, signIn, start, startServer, test, type } from './fixture'
+import { button, card, dialog, expect, installed, keep, signIn, start, startServer, test, type } from './fixture'
 
 /** As after a release: every built script has another name. */
 function release(dist: string) {
@@ -58,4 +58,35 @@ test('in a tunnel the app opens within seconds, and its pages at once', async ({
   // the clock stands still: a page that waits for anything never opens
   await type(page, '/pages/index/user')
   await expect(page).toHaveURL(/index\/profile$/)
+})
+
+test('what was written is there when the browser was killed at that moment', async ({ playwright, server }, info) => {
+  const { viewport, locale, launchOptions } = info.project.use
+  async function launch() {
+    const screen = { ...(viewport && { viewport }), ...(locale && { locale }) }
+    const profile = info.outputPath('profile')
+    const context = await playwright.chromium.launchPersistentContext(profile, { ...launchOptions, ...screen })
+    return { context, page: await context.newPage() }
+  }
+  const first = await launch()
+  await signIn(first.page, server.address)
+  await installed(first.page)
+  await first.context.close()
+
+  const { context, page } = await launch()
+  await context.setOffline(true)
+  await page.goto(server.address)
+  await button(page, '新建日程').click()
+  await dialog(page, '日程').getByLabel('标题').fill('隧道里写的')
+  await dialog(page, '日程').getByLabel('标题').press('Enter')
+  await expect(dialog(page, '日程')).toBeHidden()
+  const ended = context.waitForEvent('close')
+  void (await context.newCDPSession(page)).send('Browser.crash').catch(() => {})
+  await ended
+
+  const again = await launch()
+  await again.context.setOffline(true)
+  await again.page.goto(server.address)
+  await expect(card(again.page, '隧道里写的')).toContainText('待同步')
+  await again.context.close()
 })

@@ -105,6 +105,7 @@ test('without a network from the start: the room of an exam, a tick, next week; 
   await installed(page)
   await type(page, '/pages/schedule/week')
   await expect(top(page)).toContainText('高数期末')
+  await page.waitForTimeout(1500) // copies are written a second after they change
 
   await context.setOffline(true)
   await start(page, '/#/pages/schedule/exam-list')

@@ -4,14 +4,24 @@ import { dialog, expect, keep, seeToast, signIn, start, test, top } from './fixt
 
 const row = (page: Page, name: string) => top(page).getByRole('button', { name })
 const confirm = (page: Page, name: string) => dialog(page).getByRole('button', { name }).click()
-const keys = (page: Page) => page.evaluate(() => Object.keys(localStorage).sort())
+/** Of all that the device keeps. */
+const keys = (page: Page) =>
+  page.evaluate(async () => {
+    const answer = <T>(request: IDBRequest<T>) =>
+      new Promise<T>(resolve => {
+        request.onsuccess = () => resolve(request.result)
+      })
+    const table = await answer(indexedDB.open('tallora-kept'))
+    const large = await answer(table.transaction('texts').objectStore('texts').getAllKeys())
+    return [...Object.keys(localStorage), ...large.map(String)].sort()
+  })
 
 test('a user clears this device, and then ends the account', async ({ page, server }) => {
   const { userId } = await signIn(page, server.address)
-  const others = { 'aside:0:tallora-local-backup': '别人的备份' }
+  const others = 'own:0:tallora-local-backup'
   const change = { id: 'change_1', dataType: 'task', operation: 'create', data: { title: '买菜' }, userId }
   await keep(page, {
-    ...others,
+    'aside:0:tallora-local-backup': '别人的备份', // as an earlier version of the app left it
     tallora_theme: 'dark',
     'tallora-local-backup': '我的',
     tallora_failed_changes: [change],
@@ -22,8 +32,8 @@ test('a user clears this device, and then ends the account', async ({ page, serv
   await expect(dialog(page)).toContainText('有 1 项改动还没有同步')
   await confirm(page, '确定清空')
   await expect(page).toHaveURL(/index\/profile$/)
-  expect(await keys(page)).toEqual(expect.arrayContaining([...Object.keys(others), 'tallora_theme', 'token']))
-  expect(await keys(page)).not.toContain('tallora-local-backup')
+  expect(await keys(page)).toEqual(expect.arrayContaining([others, 'tallora_theme', 'token']))
+  expect((await keys(page)).filter(key => key.startsWith(`own:${userId}`))).toEqual([])
 
   await start(page, '/#/pages/user/info')
   const refused = { code: 500, msg: '稍后再试', data: null }
@@ -40,7 +50,7 @@ test('a user clears this device, and then ends the account', async ({ page, serv
   await end()
   await seeToast(page, '注销申请已提交')
   await expect(page).toHaveURL(/auth\/login$/)
-  await expect.poll(() => keys(page)).toEqual([...Object.keys(others), 'tallora_device_id', 'user-id'].sort())
+  await expect.poll(() => keys(page)).toEqual([others, 'tallora_device_id', 'user-id'])
 })
 
 /** Words, and what they stand on. */

@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { button, dialog, expect, keep, seeToast, test, top } from './fixture'
+import { button, dialog, expect, keep, seeToast, test, top, type } from './fixture'
 
 async function choose(page: Page, way: string) {
   await button(page, '更多登录方式').click()
@@ -107,21 +107,23 @@ test('whoever signs in next finds nothing of the one before, in any window', asy
     await button(window, '登录').click()
     await expect(window).toHaveURL(/index\/schedule$/)
   }
-  const backup = (window: Page) => window.evaluate(() => localStorage.getItem('tallora-local-backup')?.length)
+  const backup = async (window: Page) => {
+    await type(window, '/pages/user/setting')
+    return button(window, /备份数据/)
+  }
   await signIn(page, '13900139003')
-  // more than half of what a browser keeps
-  await keep(page, { 'tallora-local-backup': 'x'.repeat(3_000_000) })
-  await button(page, '规划').click()
+  await (await backup(page)).click()
+  await seeToast(page, '备份已完成')
 
   const other = await context.newPage()
   await other.goto('/')
   await signOut(other)
   await expect(page).toHaveURL(/auth\/login$/)
   await signIn(other, '13900139004')
-  expect(await backup(other)).toBeUndefined()
+  await expect(await backup(other)).toContainText('未备份')
   await expect(page).toHaveURL(/index\/schedule$/)
 
   await signOut(page)
   await signIn(page, '13900139003')
-  expect(await backup(page)).toBe(3_000_002)
+  await expect(await backup(page)).toContainText(/上次备份：\d/)
 })

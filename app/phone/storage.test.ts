@@ -18,15 +18,14 @@ function smallStorage(room: number) {
   }
 }
 
-test('on a full device old versions go first, then the largest copy, and versions drive nothing out', async () => {
+test('on a full device copies give way, the largest first, and nothing else does', async () => {
   vi.stubGlobal('window', { localStorage: smallStorage(300) })
   const { storage } = await import('./storage')
-  const history = 'tallora_version_history_list'
-  storage.set('tallora-memo-cache', 'm'.repeat(100))
-  expect(() => storage.set(history, 'v'.repeat(200))).toThrow()
-  storage.set(`aside:7:${history}`, 'v'.repeat(100))
+  storage.set('tallora-shop-cache', 's'.repeat(50))
+  storage.set('tallora-region-cache', 'r'.repeat(100))
   storage.set('draft', 'd'.repeat(100))
-  expect(storage.keys()).toEqual(['tallora-memo-cache', 'draft'])
-  storage.set('letter', 'l'.repeat(120))
+  storage.set('letter', 'l'.repeat(100))
+  expect(storage.keys()).toEqual(['tallora-shop-cache', 'draft', 'letter'])
+  expect(() => storage.set('book', 'b'.repeat(200))).toThrow()
   expect(storage.keys()).toEqual(['draft', 'letter'])
 })

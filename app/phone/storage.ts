@@ -1,32 +1,35 @@
-// Device storage: synchronous, values keep their type, and what can be fetched again gives way to what can't.
-import { PROTECTED_STORAGE_KEYS, VERSION_HISTORY_KEY } from '#core/storage-keys'
+// Device storage for little things: synchronous, values keep their type, and what can be fetched again gives way to what
+// can't. What comes in quantity stands in `kept`.
+import { PROTECTED_STORAGE_KEYS } from '#core/storage-keys'
 
-function memory(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'> {
+function memory() {
   const items = new Map<string, string>()
   return {
-    getItem: key => items.get(key) ?? null,
-    setItem: (key, text) => void items.set(key, text),
-    removeItem: key => void items.delete(key),
-    key: index => [...items.keys()][index] ?? null,
-    get length() {
-      return items.size
-    },
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem: (key: string, text: string) => void items.set(key, text),
+    removeItem: (key: string) => void items.delete(key),
+    keys: () => [...items.keys()],
   }
 }
 
 /** Browsers that keep nothing, in private windows for example, refuse at the first touch: then a run's memory serves. */
-function openStore() {
+function openStore(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> & { keys(): string[] } {
   try {
-    if (typeof window !== 'undefined') {
-      window.localStorage.getItem('')
-      return window.localStorage
+    const { localStorage: items } = window
+    items.getItem('')
+    return {
+      getItem: key => items.getItem(key),
+      setItem: (key, text) => items.setItem(key, text),
+      removeItem: key => items.removeItem(key),
+      keys: () => Array.from({ length: items.length }, (_, i) => items.key(i) ?? ''),
     }
-  } catch {}
-  return memory()
+  } catch {
+    return memory()
+  }
 }
 const store = openStore()
 
-const keys = () => Array.from({ length: store.length }, (_, i) => store.key(i) ?? '')
+const { keys } = store
 const lengthOf = (key: string) => key.length + (store.getItem(key)?.length ?? 0)
 
 /** What a feature keeps under such a key, the server has too. */
@@ -35,11 +38,6 @@ const largestCache = (except: string) =>
   keys()
     .filter(key => isCache(key) && key !== except)
     .sort((a, b) => lengthOf(b) - lengthOf(a))[0]
-/** What gives way to a value: first old versions, whoever's. These drive nothing else out. */
-const spareFor = (key: string) =>
-  key === VERSION_HISTORY_KEY
-    ? undefined
-    : (keys().find(other => other.endsWith(VERSION_HISTORY_KEY)) ?? largestCache(key))
 
 /** Calls `fn` when another window of the app has changed what the device keeps. */
 export const onStorageChange = (fn: () => unknown) => addEventListener('storage', fn)
@@ -63,7 +61,7 @@ export const storage = {
       try {
         return store.setItem(key, text)
       } catch (error) {
-        const spare = spareFor(key)
+        const spare = largestCache(key)
         if (!spare) throw error
         store.removeItem(spare)
       }

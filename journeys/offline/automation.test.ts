@@ -60,7 +60,9 @@ test('an edit keeps what stood there, also in a tunnel; it comes back into the r
   await vi.waitFor(() => expect(versions(task!.id)).toEqual(['第三稿', '第二稿', '第一稿']))
 
   app.signIn(await other.signIn())
+  await useVersionHistoryStore().restoreFromStorage()
   expect(useVersionHistoryStore().versionHistoryList).toEqual([])
   app.signIn(await user.signIn())
+  await useVersionHistoryStore().restoreFromStorage()
   expect(useVersionHistoryStore().versionHistoryList).toHaveLength(3)
 })

@@ -34,8 +34,9 @@ const goodLine = () => ({
 })
 type Line = ReturnType<typeof goodLine>
 /** What an app that was closed calls its device. */
-const nobody = 'closed'
+const nobody = 'device_closed'
 type Storage = typeof ownStorage
+type Kept = typeof import('@/phone/kept').kept
 
 /** One server for a file's tests; each of them begins with an empty phone and a line that works. */
 export async function startWorld() {
@@ -46,8 +47,8 @@ export async function startWorld() {
   const line = goodLine()
   const own = deviceOf(ownStorage, line)
   const others = new Map<string, Line>()
-  beforeEach(() => {
-    own.close()
+  beforeEach(async () => {
+    await own.close()
     ownStorage.keys().forEach(ownStorage.remove)
     Object.assign(line, goodLine())
   })
@@ -55,7 +56,7 @@ export async function startWorld() {
   vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
     const headers = { ...(init.headers as Record<string, string>) }
     let body = String(init.body ?? '')
-    if (headers['device-id'] === nobody) throw new TypeError('Failed to fetch')
+    if (JSON.stringify([headers, body]).includes(nobody)) throw new TypeError('Failed to fetch')
     const line = others.get(String(headers['device-id'])) ?? own.line
     // all devices of a test run on one clock: the difference is made on the way
     const shift = (time: string) => String(Number(time) + line.ahead)
@@ -130,15 +131,15 @@ async function register(server: Server, mobile: string) {
 
 function deviceOf(storage: Storage, line: Line) {
   const leaving = new Set<() => void>()
-  const ending = new Set<() => void>()
+  const ending = new Set<() => unknown>()
   /** Puts the app away, as a phone does: it hears of it, and then it is gone. */
-  function close() {
+  async function close() {
     leaving.forEach(leave => leave())
-    kill()
+    await kill()
   }
-  /** The phone's battery is empty. */
-  function kill() {
-    ending.forEach(end => end())
+  /** The phone's battery is empty, a moment after the last tap. */
+  async function kill() {
+    await Promise.all([...ending].map(end => end()))
     for (const all of [leaving, ending]) all.clear()
   }
   const openWindow = () => startApp(storage, line, leaving, ending)
@@ -151,22 +152,48 @@ function deviceOf(storage: Storage, line: Line) {
      * Starts the app anew: what was in memory is gone, what the device keeps is there. Other stores than those below are
      * imported after it, `(await import('@/marlo/store/goal')).useGoalStore()`: one imported before belongs to the old run.
      */
-    open() {
-      close()
+    async open() {
+      await close()
       return openWindow()
     },
   }
 }
 
+/** A phone's database answers a little later, one after the other. */
+function slowTable() {
+  let last: Promise<unknown> = Promise.resolve()
+  const inTurn =
+    <Values extends unknown[], Result>(call: (...values: Values) => Promise<Result>) =>
+    (...values: Values) => {
+      const answer = last.then(() => new Promise(setImmediate)).then(() => call(...values))
+      last = answer.catch(() => {})
+      return answer
+    }
+  return {
+    slowed: (kept: Kept): Kept => ({
+      get: inTurn(kept.get),
+      read: inTurn(kept.read),
+      keys: inTurn(kept.keys),
+      size: inTurn(kept.size),
+      write: inTurn(kept.write),
+      change: inTurn(kept.change),
+      clear: inTurn(kept.clear),
+    }),
+    settled: () => last,
+  }
+}
+
 /** Opens the app once more beside the windows that are open: they share what the device keeps, and nothing else. */
-async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, ending: Set<() => void>) {
+async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, ending: Set<() => unknown>) {
   vi.resetModules()
   const told: string[] = []
   const hidden = new Set<() => void>()
   const listeners = new Set<(type: string) => void>()
   // what is still on its way when the app is closed comes back to nobody, and nothing follows it
   let isClosed = false
-  ending.add(() => {
+  const table = slowTable()
+  ending.add(async () => {
+    await table.settled()
     isClosed = true
   })
   const own = {
@@ -176,6 +203,10 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
     remove: (key: string) => isClosed || storage.remove(key),
   }
   vi.doMock('@/phone/storage', () => ({ isCache, storage: own }))
+  vi.doMock('@/phone/kept', async () => {
+    const { kept } = await vi.importActual<typeof import('@/phone/kept')>('@/phone/kept')
+    return { kept: table.slowed(kept) }
+  })
   vi.doMock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {}, switchTab: async () => {} }))
   vi.doMock('@/phone/edges', () => ({ paint() {}, matchEdges() {} }))
   vi.doMock('@/phone/hooks', () => ({
@@ -210,6 +241,7 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
   const { default: operations } = await import('@/marlo/service/offline-queue')
   const { TaskApi } = await import('@/marlo/api/tallora/task')
   const { followSession } = await import('@/marlo/helper/auth-guard')
+  const { kindOf } = await import('@/marlo/offline/kinds')
   // a store that is imported later, for what waits, would be that of the app opened last
   const useStores = () => [useTodoStore(), useMemoStore()]
   useStores()
@@ -217,6 +249,8 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
   giveToRequests({ handOff: operations.take })
   await queueManager.init()
   queueManager.stopAutoProcess()
+  // nobody taps before he sees his lists
+  await Promise.all([kindOf('task'), kindOf('memo')])
   return {
     told,
     queueManager,
@@ -238,8 +272,7 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
     async settle() {
       useStores()
       listeners.forEach(listener => listener(line.network))
-      while (queueManager.isProcessing) await pause(10)
-      await queueManager.processQueue()
+      while ((await queueManager.processQueue()).reason === 'processing') await pause(10)
     },
   }
 }

@@ -162,7 +162,7 @@ test.each(Array.from({ length: last - first + 1 }, (_, i) => first + i))('days o
       line.network = line.network === 'none' ? 'wifi' : 'none'
       one.app.networkChanged()
     } else if (action === 1) {
-      if (pick(2)) kill()
+      if (pick(2)) await kill()
       one.app = await open()
     } else if (action === 2) void kinds[pick(2) ? 'memo' : 'task'].fetch(one.app)
     else if (action === 3) one.app.queueManager.processSoon()

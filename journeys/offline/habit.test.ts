@@ -58,6 +58,7 @@ test('taps count one after the other, however slow the line; a deleted habit com
   const line = await device('phone')
   const phone = await openHabits(line, await user.signIn())
   const { id } = (await phone.habits().createHabit({ title: '晨跑' }))!
+  await phone.habits().openHabitList() // nobody taps before he sees his lists
   line.line.delay = () => 50
   const taps = [1, 0, 1].map(days => {
     const tap = phone.habits().toggleCheckIn(id)

@@ -100,6 +100,31 @@ test('what waits from an earlier version of the app is sent, too', async () => {
   expect(storage.keys().filter(key => /pending|sent_changes|offline_queue/.test(key))).toEqual([])
 })
 
+test('what an earlier version of the app kept comes along once, though the first start was cut short', async () => {
+  const session = await (await person()).signIn()
+  const version = { id: 'version_1', dataType: 'tasks', dataId: 1, snapshotData: { title: '买茶' } }
+  const kept = {
+    'tallora-todo-cache': [1, 2, 3].map(id => ({ id, title: `第 ${id} 件事` })),
+    'tallora-taken-change_1-cache': { id: 'change_1', dataType: 'task', operation: 'delete', data: { id: 2 }, at: 1 },
+    tallora_version_history_list: [version],
+    'aside:7:tallora-local-backup': '别人的备份',
+  }
+  storage.set('user-id', session.userId)
+  line.network = 'none'
+  for (const _start of [1, 2]) {
+    for (const [key, value] of Object.entries(kept)) storage.set(key, value)
+    const app = await open()
+    app.signIn(session)
+    await app.todo().fetchTaskList()
+    expect(titles(app.todo().taskList)).toEqual(['第 1 件事', '第 3 件事'])
+    const { useVersionHistoryStore } = await import('@/marlo/store/version-history')
+    await useVersionHistoryStore().restoreFromStorage()
+    expect(useVersionHistoryStore().versionHistoryList).toEqual([version])
+    expect(storage.get('own:7:tallora-local-backup')).toBe('别人的备份')
+    expect(storage.keys().filter(key => key in kept)).toEqual([])
+  }
+})
+
 test('a lost answer is no failure, and the repetition counts once', async () => {
   const user = await person()
   const app = await open()
@@ -387,7 +412,8 @@ test('who signs out while his changes are sent is not asked to sign in, and send
   line.log.length = 0
   const release = hold('/task/create')
   const replay = app.settle()
-  await isUnderway('/task/create')
+  const created = () => line.log.filter(call => call.includes('/task/create'))
+  await vi.waitFor(() => expect(created()).toHaveLength(5))
   app.signOut()
   release()
   await replay
@@ -416,6 +442,25 @@ test('a full device says so, and still sends what it has', async () => {
   expect(app.queue().totalCount).toBe(0)
 })
 
+test('lists give way on a full device, the oldest first, and nothing else does', async () => {
+  const app = await open()
+  app.signIn(await (await person()).signIn())
+  const lists = () => storage.keys().filter(key => key.startsWith('list:'))
+  await app.memos().createMemo({ content: '长'.repeat(2000) })
+  for (const [i, fetch] of [app.memos().fetchMemoList, app.todo().fetchTaskList].entries()) {
+    await fetch()
+    app.hide()
+    await vi.waitFor(() => expect(lists()).toHaveLength(i + 1))
+  }
+  storage.set('own:7:backup', '别人的备份')
+  line.network = 'none'
+  const full = fill()
+  expect(await app.todo().createTask({ title: '甲' })).toMatchObject({ syncState: 'waiting' })
+  expect([lists().join(), storage.get('own:7:backup')]).toEqual([expect.stringMatching(/todo-cache$/), '别人的备份'])
+  expect(app.told.at(-1)).toBe('手机存储空间不足，没有网络时可能看不到全部内容')
+  full.mockRestore()
+})
+
 test('neither a clock that is put back nor another window keeps changes waiting', async () => {
   const app = await open()
   app.signIn(await (await person()).signIn())
@@ -424,19 +469,20 @@ test('neither a clock that is put back nor another window keeps changes waiting'
     line.fate = () => 'is lost'
     await app.todo().createTask({ title: '浇花' })
     await app.queueManager.processQueue()
-    expect(app.queueManager.isDue()).toBe(false)
+    expect(await app.queueManager.isDue()).toBe(false)
     vi.setSystemTime(Date.now() - 86_400_000)
     vi.advanceTimersByTime(60_000)
-    expect(app.queueManager.isDue()).toBe(true)
+    expect(await app.queueManager.isDue()).toBe(true)
   } finally {
     vi.useRealTimers()
   }
   const key = storage.keys().find(each => each.startsWith('change:'))!
-  const left = storage.get(key)
+  const left = { ...Object(storage.get(key)), id: 'change_2' }
   app.queue().clearQueue()
+  storage.set(key.replace(/change_.*/, left.id), left)
+  line.log.length = 0
   app.networkChanged()
-  storage.set(key, left)
-  expect(app.queueManager.isDue()).toBe(true)
+  await isUnderway('/task/create')
 })
 
 test('a change that never gets a readable answer holds up none of many others, and shows that it waits', async () => {

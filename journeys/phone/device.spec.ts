@@ -39,6 +39,62 @@ test('on a full device the caches give way, the largest first, and nothing else'
   expect(await keep('backup', 4000)).toEqual(['failed', 'queue', 'tallora-profile-settings-cache'])
 })
 
+test('what comes in quantity has room, keeps its type, and is written as a whole or not at all', async ({ page }) => {
+  await page.goto('/')
+  await page.evaluate(async () => {
+    phone.storage.set('change:7:old', { title: '买菜' }) // as an earlier version of the app did
+    const many = Array.from({ length: 11_000 }, (_, id) => ({ id, text: '一段普通长度的描述'.repeat(50) }))
+    const both = phone.kept.write([['part:7:tasks:1', many]])
+    await Promise.all([both, phone.kept.write([['own:7:backup', null]])])
+    // neither of them: the second can't be written
+    const spoilt = phone.kept.write([
+      ['own:7:backup', undefined],
+      ['own:7:sum', 1n],
+    ])
+    await spoilt.catch(() => {})
+  })
+  await page.reload()
+  const found = await page.evaluate(async () => {
+    const [tasks] = (await phone.kept.read('part:7:')).values()
+    const rest = [...(await phone.kept.read('change:', 'own:7:'))]
+    return [Object(tasks).length, rest, phone.storage.keys()]
+  })
+  expect(found).toEqual([
+    11_000,
+    [
+      ['change:7:old', { title: '买菜' }],
+      ['own:7:backup', null],
+    ],
+    [],
+  ])
+})
+
+test('without a database the small storage serves, and what stands there comes along later', async ({ page }) => {
+  await page.addInitScript(() => {
+    if (sessionStorage.length) return
+    Object.defineProperty(window, 'indexedDB', {
+      value: {
+        open: () => {
+          throw new DOMException('', 'SecurityError')
+        },
+      },
+    })
+  })
+  await page.goto('/')
+  const keys = () => page.evaluate(async () => [await phone.kept.keys('change:'), phone.storage.keys()])
+  await page.evaluate(() =>
+    phone.kept.write([
+      ['change:7:a', 1],
+      ['change:7:b', 2],
+    ]),
+  )
+  await page.evaluate(() => phone.kept.clear('change:7:b'))
+  expect(await keys()).toEqual([['change:7:a'], ['change:7:a']])
+  await page.evaluate(() => sessionStorage.setItem('later', '1'))
+  await page.reload()
+  expect(await keys()).toEqual([['change:7:a'], []])
+})
+
 test('a browser that keeps nothing still runs the app', async ({ page }) => {
   await page.addInitScript(() =>
     Object.defineProperty(window, 'localStorage', {

@@ -5,6 +5,7 @@ import * as canvas from '@/phone/canvas'
 import * as clipboard from '@/phone/clipboard'
 import { cover } from '@/phone/covers'
 import * as feedback from '@/phone/feedback'
+import { kept } from '@/phone/kept'
 import * as nav from '@/phone/nav'
 import * as network from '@/phone/network'
 import PageStack from '@/phone/PageStack.vue'
@@ -22,6 +23,7 @@ const tools = {
   ...pictures,
   ...transfer,
   storage,
+  kept,
   cover,
   log: [] as string[],
   endRefresh() {},

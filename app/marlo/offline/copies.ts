@@ -1,37 +1,131 @@
-import type { Ref } from 'vue'
-import { listOf } from '#core/value'
+// Copies of lists on the device: there at once and without a network, corrected by the server.
+import { type Ref, watch } from 'vue'
+import { fieldsOf, idOf, listOf, toNumber } from '#core/value'
+import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
 import { followUser } from '@/marlo/session/device'
-import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { lastUser } from '@/marlo/session/session'
 import { onAppHide } from '@/phone/hooks'
+import { type Entry, kept } from '@/phone/kept'
+import { isFull, tellFull } from './keep'
+import { takeOver } from './old-storage'
 
-const copies = new Map<string, { read: () => unknown; written: unknown; isWritten: () => void }>()
+/** A list as the server told it. */
+export interface Copy {
+  records: readonly unknown[]
+  /** Up to which change of its kind; 0 where that isn't known. */
+  version: number
+}
+interface Part {
+  name: string
+  records: readonly unknown[]
+}
+
+const soon = 1000
+/** Copies that have changed. Whoever leaves the app before they are written may find it closed when he returns. */
+const due = new Set<() => Promise<void>>()
+let timer: ReturnType<typeof setTimeout> | undefined
+function writeDue() {
+  clearTimeout(timer)
+  timer = undefined
+  for (const write of due) void write()
+  due.clear()
+}
+onAppHide(writeDue)
+userChanged.join(() => due.clear())
+
+const idAt = (records: readonly unknown[], i = 0) => idOf(fieldsOf(records[i]).id)
+const hundreds = (records: readonly unknown[]) =>
+  Array.from({ length: Math.ceil(records.length / 100) }, (_, i) => records.slice(i * 100, i * 100 + 100))
+
+/** Cuts a list along its old cuts, as long as that gives no scraps and no giants: few parts have to be written anew. */
+function cut(records: readonly unknown[], before: readonly Part[]): Part[] {
+  const known = new Map(before.map(part => [idAt(part.records), part]))
+  const starts = records.length ? [0] : []
+  for (let i = 50; i < records.length; i++) if (i - starts.at(-1)! >= 50 && known.has(idAt(records, i))) starts.push(i)
+  const runs = starts.map((start, i) => records.slice(start, starts[i + 1]))
+  return runs
+    .flatMap(run => (run.length > 200 ? hundreds(run) : [run]))
+    .map(run => {
+      const part = known.get(idAt(run))
+      const isSame = part?.records.length === run.length && run.every((record, i) => record === part.records[i])
+      return isSame ? part : { name: newId(''), records: run }
+    })
+}
 
 /**
- * Keeps a feature's copy of its records on the device. It is written when the app is left, and not before: with thousands
- * of records a slow phone stands still for almost half a second. What the copy lacks after a crash, the server has.
+ * The device's copy of a list. After `save` it is written soon, and of that only what has changed. `state` tells what to
+ * write, and which keys the copy makes needless; nothing, as long as there is nothing to keep.
  */
-export const keepCopy = (key: string, read: () => unknown, isWritten = () => {}) =>
-  copies.set(key, { read, written: read(), isWritten })
+export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<string> }) | undefined) {
+  const headKey = () => `list:${lastUser()}:${key}`
+  const partKey = (name = '') => `part:${lastUser()}:${key}:${name}`
+  let parts: readonly Part[] = []
+  /** The device's, when this window last saw it. */
+  let version = 0
+
+  async function read(): Promise<Copy | undefined> {
+    const user = lastUser()
+    if (user === undefined) return
+    await takeOver(user)
+    const [headAt, partAt] = [headKey(), partKey()]
+    const found = await kept.read(headAt, partAt)
+    const head = found.get(headAt)
+    const names = listOf(fieldsOf(head).parts).map(String)
+    if (!head || !names.every(name => found.has(partAt + name))) return
+    parts = names.map(name => ({ name, records: listOf(found.get(partAt + name)) }))
+    version = toNumber(fieldsOf(head).version)
+    return { records: parts.flatMap(({ records }) => records), version }
+  }
+
+  async function write() {
+    if (followUser()) return // another window let someone else in: what was here isn't his
+    const copy = state()
+    if (!copy) return
+    const needless = [...(copy.needless ?? [])]
+    const [headAt, partAt] = [headKey(), partKey()]
+    parts = cut(copy.records, parts)
+    function* changes(head: unknown): Iterable<Entry> {
+      for (const key of needless) yield [key, undefined]
+      const present = fieldsOf(head)
+      const isOurs = present.version === version
+      version = Math.max(toNumber(present.version), copy!.version)
+      if (!isOurs && version > copy!.version) return // another window's is newer
+      version = copy!.version
+      const there = new Set(listOf(present.parts).map(String))
+      for (const { name, records } of parts) if (!there.delete(name)) yield [partAt + name, records]
+      for (const name of there) yield [partAt + name, undefined]
+      yield [headAt, { version, writtenAt: Date.now(), parts: parts.map(({ name }) => name) }]
+    }
+    try {
+      await kept.change(headAt, changes)
+      for (const key of needless) copy.needless?.delete(key)
+    } catch (error) {
+      if (isFull(error)) tellFull()
+    }
+  }
+  function save() {
+    due.add(write)
+    timer ??= setTimeout(writeDue, soon)
+  }
+  return { read, save }
+}
 
 /** How such a list is asked for: nobody has to wait for the answer, or to hear that there is none. */
 export const remembered = { isKept: true, isUncovered: true } as const
-/** For a list that is written only online, and is needed without a network too: it begins with the device's copy. */
+/**
+ * For a list that is written only online, and is needed without a network too: it begins with the device's copy. Answers
+ * whether there is one.
+ */
 export function rememberList(key: string, { list, setRecords }: { list: Ref; setRecords(records: unknown[]): void }) {
-  setRecords(listOf(getStorageSync(key)))
-  keepCopy(key, () => list.value)
+  const copy = deviceCopy(key, () => ({ records: list.value, version: 0 }))
+  let known = list.value
+  watch(list, value => value !== known && copy.save())
+  return copy.read().then(found => {
+    if (found && list.value === known) {
+      setRecords([...found.records])
+      known = list.value
+    } // else the server was faster
+    return found !== undefined
+  })
 }
-
-onAppHide(() => {
-  if (followUser()) return // another window let someone else in: what was here isn't his
-  for (const [key, copy] of copies) {
-    const value = copy.read()
-    if (!value || value === copy.written) continue
-    try {
-      setStorageSync(key, value)
-      copy.written = value
-      copy.isWritten()
-    } catch {} // a full device does without copies
-  }
-})
-userChanged.join(() => copies.clear())

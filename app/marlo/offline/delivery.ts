@@ -6,7 +6,7 @@ import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
 import { toast } from '@/phone/feedback'
 import { uploadFiles, withAddresses } from './files'
-import { hasStore, kindOf, kinds } from './kinds'
+import { kindOf, kinds } from './kinds'
 import * as outbox from './outbox'
 
 /** `queued`: kept on the device, to be sent when the server can be had. */
@@ -62,7 +62,7 @@ export async function post(change: QueuedChange, options: CallOptions): Promise<
   }
   const data = withAddresses(change.data)
   const calls = (await kindOf(dataType))?.calls
-  if (!calls) return !hasStore(dataType) && { code: -1, msg: `暂不支持的数据类型: ${dataType}`, data: null }
+  if (!calls) return { code: -1, msg: `暂不支持的数据类型: ${dataType}`, data: null }
   const headers = {
     'made-at': String(change.timestamp),
     ...(change.timeZone && { 'time-zone': change.timeZone }),

@@ -10,8 +10,8 @@ import { sendFile } from '@/marlo/request/direct'
 import { userChanged } from '@/marlo/seams'
 import { signedInUser } from '@/marlo/session/session'
 import { openFile, pathOf } from '@/phone/files'
+import { kept } from '@/phone/kept'
 import { keptFiles } from '@/phone/kept-files'
-import { storage } from '@/phone/storage'
 
 const prefix = 'kept_'
 const everyName = /kept_\d+_\w+/g
@@ -95,8 +95,7 @@ async function tidy(before = Infinity) {
   try {
     const old = (await keptFiles.names()).filter(isOld)
     if (!old.length) return
-    const waiting = storage.keys().filter(key => key.startsWith('change:'))
-    const needed = new Set(waiting.flatMap(key => namesIn(storage.get(key))))
+    const needed = new Set([...(await kept.read('change:')).values()].flatMap(namesIn))
     await Promise.all(old.filter(name => !needed.has(name)).map(keptFiles.remove))
   } catch {} // there is nothing to be tidied where nothing is kept
 }

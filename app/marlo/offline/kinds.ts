@@ -46,6 +46,8 @@ export interface KnownKind {
     delete: (id: Id, options: CallOptions) => Reply
   }
   read(): readonly object[]
+  /** Resolves when the device's copy has been read. */
+  opened(): Promise<void> | undefined
   /** Fetches it, or takes what the device holds; `false` when neither is to be had. */
   open(): Promise<boolean>
   /** The record as it is shown, by any of its ids. */
@@ -67,11 +69,12 @@ userChanged.join(() => kinds.clear())
 const stores = import.meta.glob<{ default: () => unknown }>(['../store/*.ts', '!../store/sync.ts', '!**/*.test.ts'])
 
 const fileOf = (dataType: DataType) => `../store/${dataType === 'task' ? 'todo' : dataType}.ts`
-export const hasStore = (dataType: DataType) => fileOf(dataType) in stores
+const hasStore = (dataType: DataType) => fileOf(dataType) in stores
 
 /** Starts the kind's store if need be: what waits after a restart is sent before any page has asked for it. */
 export async function kindOf(dataType: DataType) {
   if (!kinds.has(dataType)) (await stores[fileOf(dataType)]?.())?.default()
+  await kinds.get(dataType)?.opened()
   return kinds.get(dataType)
 }
 

@@ -1,5 +1,5 @@
-// What the user changed here and the server hasn't taken yet. Each change is an entry of its own in the device's
-// storage, under its user: none is rewritten for another, and another window of the app adds and takes out its own.
+// What the user changed here and the server hasn't taken yet. Each change is an entry of its own in the device's storage,
+// under its user: none is rewritten for another, and another window of the app adds and takes out its own.
 import { shallowRef } from 'vue'
 import { type Change, type DataType, isTempId, type Layer, type QueuedChange, recordOf } from '#core/change'
 import type { Fields, Id } from '#core/value'
@@ -7,28 +7,37 @@ import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
 import { lastUser } from '@/marlo/session/session'
 import { timeZone } from '@/phone/device'
-import { storage } from '@/phone/storage'
+import { type Entry, kept } from '@/phone/kept'
 import { serverNow } from './clock'
 import { getDeviceId } from './device-id'
-import { takeOver } from './old-queues'
+import { keep } from './keep'
+import { takeOver } from './old-storage'
 
-/** What became known of a kind since its list was last fetched, and when: by a count that rises with each event. */
-type News = Layer & { at: number; id?: string }
+/**
+ * What became known of a kind since its list was last fetched, and when. It stays on the device until the copy of the list
+ * has it: a deleted record doesn't return there, and nobody edits an old text.
+ */
+type News = Layer & { at: number; id: string }
 interface Outbox {
   news: readonly News[]
   /** Waiting and refused changes, oldest first. */
   changes: readonly QueuedChange[]
 }
 
-const prefix = (user: Id | null | undefined) => `change:${user ?? ''}:`
-const keyOf = ({ userId, id }: QueuedChange) => prefix(userId) + id
-/** What the server took stays here until the device's copy of the list has it: after a crash nobody edits an old text. */
-const takenKey = (id: string) => `tallora-taken-${id}-cache`
+let owner: Id | undefined
+const prefix = (kind: 'change' | 'news', user: Id | null = owner ?? null) => `${kind}:${user ?? ''}:`
+const keyOf = ({ userId, id }: QueuedChange) => prefix('change', userId) + id
+const newsKey = ({ id }: News) => prefix('news') + id
 
-let events = 0
-export const moment = () => ++events
+/** Rises with each event; windows share it as far as they share a clock. */
+let last = 0
+export const moment = () => {
+  last = Math.max(last + 1, Date.now())
+  return last
+}
 
-let now: Outbox = { news: [], changes: [] }
+const nothing: Outbox = { news: [], changes: [] }
+let now = nothing
 /** What lists show. While a long queue is sent it follows once a second: a page stands on thousands of records. */
 export const shown = shallowRef(now)
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -58,30 +67,65 @@ function become(next: Partial<Outbox>, isUrgent = true) {
 
 export const changes = () => now.changes
 
-/** Reads what another window of the app left, and forgets what it sent. */
-export function catchUp() {
-  const mine = prefix(lastUser())
-  const known = new Map(now.changes.map(change => [keyOf(change), change]))
-  const keys = storage.keys().filter(key => key.startsWith(mine))
-  if (keys.length === known.size && keys.every(key => known.has(key))) return
-  const all = keys.map(key => {
-    const change = known.get(key) ?? (storage.get(key) as QueuedChange)
-    // whoever was sending it may be gone: the server knows by its id whether it arrived
-    return change.status === 'syncing' && !known.has(key) ? { ...change, status: 'pending' as const } : change
-  })
-  become({ changes: all.sort((a, b) => a.timestamp - b.timestamp) })
-}
+/** What the device holds, and what this window has taken out there. */
+const stored = new Set<string>()
+const removed = new Set<string>()
+const hasRoomFor = (entries: readonly Entry[]) =>
+  keep(entries).then(
+    () => true,
+    () => false,
+  )
 
+let opening: Promise<void> | undefined
 function open() {
-  const taken = storage.keys().filter(key => key.startsWith('tallora-taken-'))
-  now = { news: taken.map(key => storage.get(key) as News).sort((a, b) => a.at - b.at), changes: [] }
-  events = now.news.length && now.news.at(-1)!.at
-  const user = lastUser()
-  if (user !== undefined) takeOver(user, change => storage.set(keyOf(change), change))
-  catchUp()
-  show()
+  owner = lastUser()
+  now = shown.value = nothing
+  for (const ids of [stored, removed]) ids.clear()
+  opening = owner === undefined ? Promise.resolve() : read(owner).catch(() => {})
+}
+async function read(user: Id) {
+  await takeOver(user)
+  const found = await kept.read(prefix('change', user), prefix('news', user))
+  if (user !== owner) return
+  const news = [...found].flatMap(([key, value]) => (key.startsWith('news:') ? (value as News) : []))
+  last = Math.max(last, ...news.map(({ at }) => at))
+  become({ news: [...news, ...now.news].sort((a, b) => a.at - b.at) })
+  takeUp(found)
+}
+/** Resolves when what the device holds of the user is known. */
+export function opened() {
+  if (owner === undefined && lastUser() !== undefined) open() // the device's first user
+  return opening
 }
 userChanged.join(open)
+
+function takeUp(found: ReadonlyMap<string, unknown>) {
+  const known = new Set(now.changes.map(({ id }) => id))
+  const added = [...found].flatMap(([key, value]) => {
+    const change = value as QueuedChange
+    if (!key.startsWith('change:') || known.has(change.id) || removed.has(change.id)) return []
+    stored.add(change.id)
+    // whoever was sending it may be gone: the server knows by its id whether it arrived
+    return { ...change, status: change.status === 'syncing' ? 'pending' : change.status }
+  })
+  if (added.length) become({ changes: [...now.changes, ...added].sort((a, b) => a.timestamp - b.timestamp) })
+}
+
+/** Reads what another window of the app left, and forgets what it sent. */
+export const catchUp = () => compare().catch(() => {})
+async function compare() {
+  await opened()
+  const [user, mine, before] = [owner, prefix('change'), [...stored]]
+  const there = new Set(await kept.keys(mine))
+  const known = new Set(now.changes.map(({ id }) => mine + id))
+  const hasMore = [...there].some(key => !known.has(key) && !removed.has(key.slice(mine.length)))
+  const found = hasMore ? await kept.read(mine) : undefined
+  if (user !== owner) return
+  const sent = new Set(before.filter(id => !there.has(mine + id)))
+  if (now.changes.some(({ id }) => sent.has(id))) become({ changes: now.changes.filter(({ id }) => !sent.has(id)) })
+  for (const id of sent) stored.delete(id)
+  if (found) takeUp(found)
+}
 
 /** The later of two changes has the later time, wherever the device's clock was put between them. */
 let lastTime = 0
@@ -102,27 +146,32 @@ export function build(change: Change & Partial<QueuedChange>): QueuedChange {
 }
 
 /** As it is stored: another window of the app may have sent it, or learnt the id of its record. */
-export const reread = (change: QueuedChange) => storage.get(keyOf(change)) as QueuedChange | undefined
+export const reread = async (change: QueuedChange) =>
+  stored.has(change.id) ? ((await kept.get(keyOf(change))) as QueuedChange | undefined) : change
 
-/** Throws when the device is full. */
-export function add(...added: QueuedChange[]) {
-  for (const change of added) storage.set(keyOf(change), { ...change, status: 'pending' })
+/** They show at once. Answers when the device has them, or whether it is too full for that. */
+export async function add(...added: QueuedChange[]) {
   become({ changes: [...now.changes, ...added] })
+  const hasRoom = await hasRoomFor(added.map(change => [keyOf(change), { ...change, status: 'pending' }]))
+  if (hasRoom) for (const { id } of added) stored.add(id)
+  return hasRoom
 }
 
-/** Changes some of them, or, answered nothing, drops them. */
+/** Changes some of them, or, answered nothing, drops them. Answers like `add`. */
 export function edit(
   isMeant: (change: QueuedChange) => boolean,
   how: (change: QueuedChange) => QueuedChange | undefined,
 ) {
+  const entries: Entry[] = []
   const next = now.changes.flatMap(change => {
     if (!isMeant(change)) return change
     const edited = how(change)
-    if (edited) storage.set(keyOf(edited), edited)
-    else storage.remove(keyOf(change))
+    entries.push([keyOf(change), edited])
+    if (!edited) removed.add(change.id)
     return edited ?? []
   })
   become({ changes: next })
+  return hasRoomFor(entries)
 }
 
 /** On its first way a change isn't told to be waiting; whatever stops that way, it is from then on. */
@@ -152,17 +201,22 @@ export const withId = (change: QueuedChange, tempId: string, id: Id): QueuedChan
  */
 export function settle(change: QueuedChange, madeId?: Id, isUrgent = true) {
   const { tempId, dataType, operation, isEvent = false, createdAt, seen } = change
+  const entries: Entry[] = []
+  const leave = (each: QueuedChange) => {
+    removed.add(each.id)
+    entries.push([keyOf(each), undefined])
+  }
   let rest = now.changes.filter(each => each.id !== change.id)
   if (tempId)
     rest = rest.flatMap(each => {
       if (!tempIdsIn(each).includes(tempId)) return each
       if (!madeId && operation === 'create') return each
       if (!madeId) {
-        storage.remove(keyOf(each))
+        leave(each)
         return []
       }
       const known = withId(each, tempId, madeId)
-      storage.set(keyOf(known), { ...known, status: known.status === 'syncing' ? 'pending' : known.status })
+      entries.push([keyOf(known), { ...known, status: known.status === 'syncing' ? 'pending' : known.status }])
       return known
     })
   const isMade = operation === 'create' && madeId
@@ -173,10 +227,8 @@ export function settle(change: QueuedChange, madeId?: Id, isUrgent = true) {
       : change.data
   const more = { ...(tempId && { tempId }), ...(seen !== undefined && { seen }) }
   const taken: News = { id: change.id, dataType, operation, data, isEvent, createdAt, at: moment(), ...more }
-  storage.remove(keyOf(change)) // until the others know the id, it may have to be asked for again
-  try {
-    storage.set(takenKey(change.id), taken)
-  } catch {} // a full device does without
+  leave(change)
+  void hasRoomFor([...entries, [newsKey(taken), taken]])
   become({ changes: rest, news: [...now.news, taken] }, isUrgent)
 }
 
@@ -184,19 +236,17 @@ export function settle(change: QueuedChange, madeId?: Id, isUrgent = true) {
 export function learn(dataType: DataType, record: Fields, askedAt: number) {
   const isSame = (each: News) => each.dataType === dataType && recordOf(each as Change) === String(record.id)
   if (now.news.some(each => isSame(each) && each.operation === 'read' && each.at > askedAt)) return
-  const later = now.news.filter(each => !isSame(each) || each.at > askedAt)
-  const read: News = { dataType, operation: 'read', data: record, at: askedAt }
-  become({ news: [...later, read].sort((a, b) => a.at - b.at) })
+  const old = now.news.filter(each => isSame(each) && each.at <= askedAt)
+  const read: News = { id: newId('read_'), dataType, operation: 'read', data: record, at: askedAt }
+  void hasRoomFor([...old.map((each): Entry => [newsKey(each), undefined]), [newsKey(read), read]])
+  become({ news: [...now.news.filter(each => !old.includes(each)), read].sort((a, b) => a.at - b.at) })
 }
 
-/** The device's copies of these lists are written. */
-export function forgetTaken(dataType: DataType) {
-  for (const key of storage.keys().filter(key => key.startsWith('tallora-taken-')))
-    if ((storage.get(key) as News).dataType === dataType) storage.remove(key)
+/** A list was fetched: it holds all that happened before it was asked for. Answers which keys its copy makes needless. */
+export function forget(dataType: DataType, askedAt: number) {
+  const old = now.news.filter(each => each.dataType === dataType && each.at <= askedAt)
+  become({ news: now.news.filter(each => !old.includes(each)) })
+  return old.map(newsKey)
 }
-
-/** A list was fetched: it holds all that happened before it was asked for. */
-export const forget = (dataType: DataType, askedAt: number) =>
-  become({ news: now.news.filter(each => each.dataType !== dataType || each.at > askedAt) })
 
 open()

@@ -5,13 +5,13 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { Change, Layer, SyncState } from '#core/change'
 import { isTempId, layChanges, recordOf, verdict } from '#core/change'
+import { newestFirst } from '#core/kinds'
 import type { Draft, Fields, Id } from '#core/value'
-import { fieldsOf, groupBy, isRecord, listOf, rowsOf, sameId } from '#core/value'
+import { fieldsOf, groupBy, isRecord, listOf, rowsOf, sameId, toNumber } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
 import { signedInUser } from '@/marlo/session/session'
-import { getStorageSync } from '@/marlo/store/storage'
-import { keepCopy } from './copies'
+import { deviceCopy } from './copies'
 import { changedIn, madeOf } from './drafts'
 import { type Kind, type KnownKind, kinds } from './kinds'
 import * as outbox from './outbox'
@@ -21,8 +21,9 @@ import { write } from './write'
 export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   type Item = Clean & SyncState
   const { dataType, calls, cacheKey = `tallora-${dataType}-cache` } = kind
-  /** As the server last told them. */
+  /** As the server last told them, and up to which change of its kind that holds; 0 where it isn't known. */
   const records = shallowRef<readonly Fields[]>([])
+  let version = 0
   const query = shallowRef<Fields>({})
   const loading = ref(false)
   let [isOpen, isKnown] = [false, false]
@@ -45,10 +46,11 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const news = layersOf('news')
   const waiting = layersOf('changes')
   const saved = computed(() => layChanges(records.value, news.value, overlay))
-  keepCopy(
-    cacheKey,
-    () => (isOpen ? saved.value : undefined),
-    () => outbox.forgetTaken(dataType),
+  /** Keys of what was known beside the list, until the copy has it. */
+  const needless = new Set<string>()
+  const isWhole = () => !Object.keys(query.value).length
+  const copy = deviceCopy(cacheKey, () =>
+    isOpen && isWhole() ? { records: records.value, version, needless } : undefined,
   )
 
   const cleaned = new WeakMap<Fields, Item>()
@@ -78,26 +80,59 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** An answer may come when someone else has signed in. */
   const isLeft = () => kinds.get(dataType) !== self
 
+  let opening: Promise<void> | undefined
   /** From here on the list shows what the device holds, and all that was done to it until now. */
   function open() {
     outbox.show()
     if (isOpen || signedInUser() === undefined) return
-    const copy = getStorageSync(cacheKey)
-    records.value = listOf(copy ?? kind.firsts).map(fieldsOf)
-    isKnown = copy !== undefined
+    opening ??= readCopy().finally(() => {
+      opening = undefined
+    })
+    return opening
+  }
+  async function readCopy() {
+    const [found] = await Promise.all([copy.read().catch(() => undefined), outbox.opened()])
+    if (isLeft() || isOpen) return
+    if (found && !isKnown) {
+      records.value = found.records.map(fieldsOf)
+      version = found.version
+      isKnown = true
+    } else if (!isKnown) records.value = (kind.firsts ?? []).map(fieldsOf)
     isOpen = true
   }
-  open()
+  void open()
+  /** What is done before the device's copy has been read waits for that; afterwards it shows at once. */
+  const whenOpen =
+    <Values extends unknown[], Result>(work: (...values: Values) => Promise<Result>) =>
+    async (...values: Values) => {
+      const opening = open()
+      if (opening) await opening
+      return work(...values)
+    }
 
-  /** Replaces what the server told. What is still being written to stays, until the server has judged that. */
-  function setRecords(told: readonly unknown[] = []) {
+  /**
+   * Replaces what the server told. What is still being written to stays, until the server has judged that: then the whole
+   * list is asked for again, since the server tells of a record only once that it is gone.
+   */
+  function setRecords(told: readonly unknown[] = [], upTo = 0) {
     const rows = told.map(fieldsOf)
     const written = new Set(waiting.value.map(change => recordOf(change as Change)))
     const listed = new Set(written.size ? rows.flatMap(({ id, tempId }) => [String(id), tempId]) : [])
     const isMissing = ({ id }: Fields) => written.has(String(id)) && !listed.has(String(id))
-    records.value = written.size ? [...rows, ...saved.value.filter(isMissing)] : rows
+    const missing = written.size ? saved.value.filter(isMissing) : []
+    records.value = missing.length ? [...rows, ...missing] : rows
+    version = missing.length ? 0 : upTo
     isKnown = true
+    copy.save()
     return list.value
+  }
+  const order = newestFirst(dataType)
+  /** The list with what has changed in it since. */
+  function withNews(before: readonly Fields[], changed: readonly Fields[], gone: readonly unknown[]) {
+    const old = new Set([...gone, ...changed.map(({ id }) => id)].map(String))
+    if (!old.size) return before
+    const rest = before.filter(({ id }) => !old.has(String(id)))
+    return [...changed, ...rest].sort(order)
   }
 
   let turns = 0
@@ -116,19 +151,22 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
   async function load(isLatest: () => boolean, asked: Fields, options: CallOptions): Promise<Item[]> {
     loading.value = true
-    open()
-    outbox.catchUp()
-    const askedAt = outbox.moment()
     try {
-      const isUncovered = list.value.length > 0
-      const reply = await calls.list(asked, { isKept: true, isUncovered, timeout: 10_000, ...options })
+      await open()
+      const askedAt = outbox.moment()
+      const [before, since] = [records.value, isWhole() && !Object.keys(asked).length ? version : 0]
+      const how = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, ...options }
+      const [reply] = await Promise.all([calls.list(since ? { since } : asked, how), outbox.catchUp()])
       if (isLeft()) return list.value
       if (!isLatest()) return running?.load ?? list.value
       failed.value = reply ? reply.code !== 0 : !isKnown && !list.value.length
       if (!reply || failed.value) return reply ? [] : list.value
       query.value = asked
-      setRecords(rowsOf(reply.data))
-      outbox.forget(dataType, askedAt)
+      const { since: told, gone, version: upTo } = fieldsOf(reply)
+      const rows = rowsOf(reply.data).map(fieldsOf)
+      // a server that can't tell what has changed tells all
+      setRecords(told === undefined ? rows : withNews(before, rows, listOf(gone)), toNumber(upTo))
+      for (const key of outbox.forget(dataType, askedAt)) needless.add(key)
       return list.value
     } finally {
       if (isLatest()) loading.value = false
@@ -142,16 +180,19 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
 
   /** The record as it is now or, without an answer, as the device has it. */
-  async function read(id: Id, options: CallOptions = {}) {
-    open()
+  const read = whenOpen(async (id: Id, options: CallOptions = {}) => {
     const known = find(id)?.id ?? id
     if (isTempId(known)) return
     const askedAt = outbox.moment()
     const reply = await calls.detail(known, { isKept: true, timeout: 10_000, ...options })
     if (!reply || isLeft()) return
     if (reply.code === 0 && isRecord(reply.data)) outbox.learn(dataType, reply.data, askedAt)
-    if (reply.code === verdict.gone) setRecords(records.value.filter(record => !sameId(record.id, known)))
-  }
+    if (reply.code === verdict.gone)
+      setRecords(
+        records.value.filter(record => !sameId(record.id, known)),
+        version,
+      )
+  })
   async function fetchDetail(id: Id) {
     currentId.value = id
     await read(id)
@@ -160,8 +201,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** What another call told of a record. */
   const learn = (record: Fields) => outbox.learn(dataType, record, outbox.moment())
 
-  async function create(input: Draft<Clean>) {
-    open()
+  const create = whenOpen(async (input: Draft<Clean>) => {
     const data = madeOf(kind, input)
     const tempId = newId(kind.tempPrefix ?? 'temp_')
     const outcome = await write({ dataType, operation: 'create', data, tempId })
@@ -169,7 +209,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     // one answer is enough to show it
     if (outcome.state === 'saved') void read(tempId, { silent: true })
     return find(tempId) ?? clean({ ...data, id: tempId })
-  }
+  })
 
   const seenOf = (record?: object) => ({ seen: Number(fieldsOf(record).version) || 0 })
   /** How a change names its record: as the one that makes it does, while that still waits. */
@@ -180,8 +220,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
 
   /** Changes what is given, and sends what differs. */
-  async function update(input: { id: Id } & Draft<Clean>) {
-    open()
+  const update = whenOpen(async (input: { id: Id } & Draft<Clean>) => {
     const shown = find(input.id)
     const id = nameOf(input.id)
     const differing = changedIn(kind, shown, input)
@@ -193,14 +232,13 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const outcome = await write({ dataType, operation: 'update', data, ...made, ...seenOf(shown) })
     if (outcome.state === 'saved' && made.tempId) void read(made.tempId, { silent: true })
     return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))
-  }
+  })
 
   /** Something that happens to a record and counts by itself: a check-in, say. The server is sent `data` as it stands. */
-  async function happen(id: Id, data: Fields) {
-    open()
+  const happen = whenOpen(async (id: Id, data: Fields) => {
     const event = { dataType, operation: 'update', data: { id: nameOf(id), ...data }, isEvent: true } as const
     return (await write(event)).state !== 'refused'
-  }
+  })
 
   /** What was done here to each record, by whichever of its ids it was known then. */
   const done = computed(() => new Map(groupBy([...news.value, ...waiting.value], layer => recordOf(layer as Change))))
@@ -212,13 +250,12 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     return { seenFields }
   }
 
-  async function remove(id: Id) {
-    open()
+  const remove = whenOpen(async (id: Id) => {
     const shown = find(id)
     const seen = { ...seenOf(shown), ...seenFieldsOf(fieldsOf(shown)) }
     const outcome = await write({ dataType, operation: 'delete', data: { id: nameOf(id) }, ...seen })
     return outcome.state !== 'refused'
-  }
+  })
 
   function reset() {
     records.value = []
@@ -231,6 +268,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const self: KnownKind = {
     calls,
     read: () => list.value,
+    opened: () => open(),
     open: async () => (await openList()) && isKnown,
     find,
     payload: record => kind.payload({ ...record }),

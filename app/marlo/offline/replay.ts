@@ -51,16 +51,16 @@ export function next(sending: ReadonlySet<string> = new Set()) {
 /** Sends what waits, also what joins meanwhile, until nothing is left that can go. */
 export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[]; isUnanswered: boolean }> {
   const results: Result[] = []
-  const sending = new Map<string, Promise<void>>()
+  const sending = new Map<string, Promise<unknown>>()
   const user = signedInUser()
   let isUnanswered = false
-  outbox.catchUp()
+  await outbox.catchUp()
   for (;;) {
     while (sending.size < (isLong() ? parcel : lanes) && !isResting() && mayGoOn() && signedInUser() === user) {
       const change = next(new Set(sending.keys()))
       if (!change) break
       const sent = inTurn(change, async () => {
-        const stored = outbox.reread(change)
+        const stored = await outbox.reread(change)
         if (!stored) return drop(change.id)
         const ready = await withIds(stored)
         // one that got no answer goes by itself from then on: it may be what spoilt the parcel

@@ -11,7 +11,7 @@ export async function keepVersion(type: DataType, before: { id: Id }, changes: F
   try {
     const { useVersionHistoryStore } = await import('@/marlo/store/version-history')
     if (lastUser() !== user) return
-    useVersionHistoryStore().createSnapshot({
+    await useVersionHistoryStore().createSnapshot({
       dataType: listNameOf(type),
       dataId: before.id,
       reason: 'before_edit',

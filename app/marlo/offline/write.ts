@@ -30,7 +30,6 @@ export const attended = new Set<string>()
  */
 export async function writeAll<Item>(items: readonly Item[], writeOne: (item: Item) => Promise<unknown>) {
   const outcomes: Promise<unknown>[] = []
-  outbox.catchUp()
   await outbox.showTogether(async () => {
     let since = performance.now()
     for (const item of items) {
@@ -56,28 +55,28 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
     const reply = await post(written, {}) // which asks to sign in
     return reply && reply.code === 0 ? { state: 'saved', data: reply.data } : { state: 'refused' }
   }
-  if (!outbox.isHeld()) outbox.catchUp()
-  if (joinRefused(written)) return { state: 'queued' }
-  let isKept = true
-  try {
-    outbox.add(written)
-  } catch {
-    isKept = false // a full device sends it all the same
+  const joined = joinRefused(written)
+  if (joined) {
+    await joined
+    return { state: 'queued' }
   }
-  if (isKept && outbox.isHeld()) return { state: 'queued' }
-  if (isKept && outbox.changes().some(each => each.status === 'pending' && isAhead(each, written))) {
-    outbox.wait(each => each.id === written.id)
+  const isHeld = outbox.isHeld()
+  const kept = outbox.add(written)
+  const isBehind = outbox.changes().some(each => each.status === 'pending' && isAhead(each, written))
+  if ((isHeld || isBehind) && (await kept)) {
+    if (!isHeld) outbox.wait(each => each.id === written.id)
     return { state: 'queued' }
   }
   attended.add(written.id)
   try {
-    return await inTurn(written, () => attempt(written, isKept))
+    return await inTurn(written, () => attempt(written, kept))
   } finally {
     attended.delete(written.id)
   }
 }
 
-async function attempt(written: QueuedChange, isKept: boolean): Promise<Outcome> {
+async function attempt(written: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
+  if (outbox.tempIdsIn(written).length) await outbox.catchUp() // another window may still have to make that record
   // it may have learnt the id of its record meanwhile
   let change = outbox.changes().find(each => each.id === written.id) ?? written
   const isFirst = !outbox.changes().some(each => each.id !== change.id && isAhead(each, change))
@@ -85,9 +84,13 @@ async function attempt(written: QueuedChange, isKept: boolean): Promise<Outcome>
   if (isPossible) change = await withIds(change)
   const reply = isPossible && (await post(change, { isUncovered: true })) // the page shows it already
   if (!isAnswered(reply)) {
-    if (isKept) outbox.wait(each => each.id === change.id)
-    else toast('手机存储空间不足，未能保存')
-    return { state: isKept ? 'queued' : 'refused' }
+    if (await kept) {
+      outbox.wait(each => each.id === change.id)
+      return { state: 'queued' }
+    }
+    drop(change.id)
+    toast('手机存储空间不足，未能保存')
+    return { state: 'refused' }
   }
   if (reply.code === 0) {
     settle(change, reply, true)
@@ -114,10 +117,10 @@ function joinRefused(change: QueuedChange) {
   const isOver = change.operation === 'delete' || first.operation === 'delete'
   const { id: _id, ...data } = Object.assign({}, ...refused.map(each => each.data), change.data)
   const again = { status: 'pending', attempts: 0, error: null, timestamp: change.timestamp } as const
-  outbox.edit(
+  const edited = outbox.edit(
     each => refused.includes(each),
     each =>
       each === first && !isOver ? { ...first, ...again, data: isMade ? data : { ...data, id: _id } } : undefined,
   )
-  return isMade || !isOver
+  return (isMade || !isOver) && edited
 }

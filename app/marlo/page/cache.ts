@@ -1,8 +1,11 @@
 import { ref } from 'vue'
 import { listClearableKeys } from '#core/storage-keys'
+import { copiesOf } from '@/marlo/offline/keep'
 import { useBusy } from '@/marlo/page/busy'
 import { getCacheSize } from '@/marlo/service/profile-settings'
+import { lastUser } from '@/marlo/session/session'
 import { dialog, loading, toast } from '@/phone/feedback'
+import { kept } from '@/phone/kept'
 import { storage } from '@/phone/storage'
 
 const explain = (size: string) => `当前缓存大小：${size}
@@ -20,20 +23,23 @@ const explain = (size: string) => `当前缓存大小：${size}
 /** What the device keeps although the server has it, and how the user gets rid of it. */
 export function useCache() {
   const size = ref('')
-  const measure = () => {
-    size.value = getCacheSize()
+  const measure = async () => {
+    size.value = await getCacheSize()
   }
 
   const [clear] = useBusy(async () => {
     const keys = listClearableKeys(storage.keys())
-    if (!keys.length) return toast('当前没有可清理的缓存', { icon: 'success', duration: 2000 })
+    const copies = copiesOf(lastUser() ?? '')
+    if (!keys.length && !(await kept.size(...copies)))
+      return toast('当前没有可清理的缓存', { icon: 'success', duration: 2000 })
     const question = { title: '清除缓存', content: explain(size.value), confirmText: '立即清理', cancelText: '再想想' }
     if (!(await dialog({ ...question, danger: true }))) return
     loading.show('清理中...', { mask: true })
     keys.forEach(storage.remove)
+    await kept.clear(...copies)
     await new Promise(done => setTimeout(done, 500)) // long enough to be seen
     loading.hide()
-    measure()
+    await measure()
     toast('缓存已全部清除', { icon: 'success', duration: 2000 })
   })
   return { size, measure, clear }

@@ -7,10 +7,11 @@ import { type Envelope, type Fields, fieldsOf, isOk, isRecord, listOf, rowsOf, t
 import { UserApi } from '@/marlo/api/member/user'
 import { BackupApi } from '@/marlo/api/tallora/backup'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
+import { keep, ownKey } from '@/marlo/offline/keep'
 import { allKinds } from '@/marlo/offline/kinds'
 import { changes } from '@/marlo/offline/outbox'
-import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { useUserStore } from '@/marlo/store/user'
+import { kept } from '@/phone/kept'
 import { automationService } from './automation'
 import { customThemeService } from './custom-theme'
 import { dashboardLayoutService } from './dashboard-layout'
@@ -46,9 +47,9 @@ async function sendWaiting() {
 /** Whose backup it is: ids mean nothing in another account. */
 const accountOf = ({ id, createTime }: Pick<User, 'id' | 'createTime'>) => `${id} ${createTime}`
 
-const backup = () => fieldsOf(getStorageSync(slot))
+const backup = async () => fieldsOf(await kept.get(ownKey(slot)))
 /** When the backup was made, as ISO text; '' when there is none. */
-export const backupTime = () => textOf(fieldsOf(backup().meta).backupTime)
+export const backupTime = async () => textOf(fieldsOf((await backup()).meta).backupTime)
 
 /** Replaces the backup, once all that belongs into it is there; throws what the user has to know otherwise. */
 export async function makeBackup(version: string) {
@@ -82,7 +83,7 @@ export async function makeBackup(version: string) {
     },
   }
   try {
-    setStorageSync(slot, record)
+    await keep([[ownKey(slot), record]])
   } catch {
     fail('手机存储空间不足，未能备份')
   }
@@ -122,8 +123,8 @@ async function restoreSetting({ theme, syncEnabled, reminderConfig, homeWidgets 
 
 /** Brings back what is gone and leaves what is there; throws what the user has to know. */
 export async function restoreBackup() {
-  const { meta, data, profile, setting, customizations } = backup()
-  if (!isRecord(data)) return fail(backupTime() ? '备份文件缺少数据' : '没有可恢复的备份')
+  const { meta, data, profile, setting, customizations } = await backup()
+  if (!isRecord(data)) return fail((await backupTime()) ? '备份文件缺少数据' : '没有可恢复的备份')
   if (!useUserStore().isLogin) fail('恢复头像和昵称需要先登录')
   await sendWaiting()
   const user = (await useUserStore().getInfo()) ?? fail(unreachable)

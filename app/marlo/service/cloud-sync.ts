@@ -36,7 +36,7 @@ export class CloudSyncService {
     this.stopAutoSync()
     // with nothing to send there is nothing to tell either
     this.syncTimer = setInterval(
-      () => queueManager.isDue() && void this.sync({ isQuiet: true }),
+      async () => (await queueManager.isDue()) && this.sync({ isQuiet: true }),
       syncConfig.syncInterval,
     )
   }

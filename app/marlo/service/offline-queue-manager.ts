@@ -2,7 +2,7 @@
 import type { Change, DataType, QueuedChange } from '#core/change'
 import type { Envelope } from '#core/value'
 import { kinds } from '@/marlo/offline/kinds'
-import { catchUp, changes } from '@/marlo/offline/outbox'
+import { catchUp, changes, opened } from '@/marlo/offline/outbox'
 import { halt, isResting, next, replay, wake } from '@/marlo/offline/replay'
 import { changesWait } from '@/marlo/seams'
 import { expiryState, renewSession, signedInUser } from '@/marlo/session/session'
@@ -72,18 +72,19 @@ export class OfflineQueueManager {
   }
 
   /** Starts a replay if there is something to do, without anybody waiting for it. */
-  processSoon() {
-    if (this.isDue()) void this.processQueue()
+  async processSoon() {
+    if (await this.isDue()) await this.processQueue()
     else if (!this.running) halt()
   }
-  isDue() {
-    if (signedInUser() === undefined || !useSyncStore().canSync || this.running || isResting()) return false
-    catchUp() // another window may have left something, or sent it
-    return next() !== undefined
+  async isDue() {
+    if (signedInUser() === undefined) return false
+    await catchUp() // another window may have left something, or sent it
+    return useSyncStore().canSync && !this.running && !isResting() && next() !== undefined
   }
 
   /** `isSyncing`: the caller set the status "syncing" itself, which keeps every other replay out. */
   async processQueue({ isSyncing = false } = {}): Promise<ReplayResult> {
+    await opened()
     if (this.running) return { success: false, reason: 'processing' }
     if (!hasPending()) return { success: true, total: 0, successCount: 0, failedCount: 0 }
     const isAllowed = isSyncing ? this.canContinueProcessing() : useSyncStore().canSync

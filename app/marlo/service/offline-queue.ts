@@ -5,7 +5,7 @@ import { tooLong } from '#core/limits'
 import type { Envelope } from '#core/value'
 import { fieldsOf } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
-import { withKnownIds } from '@/marlo/offline/delivery'
+import { drop, withKnownIds } from '@/marlo/offline/delivery'
 import { kindOf } from '@/marlo/offline/kinds'
 import { add, build } from '@/marlo/offline/outbox'
 import type { RequestConfig } from '@/marlo/request'
@@ -37,9 +37,8 @@ async function take(config: RequestConfig, isOnline: boolean): Promise<Envelope 
   }
   const { changeId } = config.options ?? {}
   const held = withKnownIds(build({ ...change, ...(changeId && { id: changeId }) }))
-  try {
-    add(held)
-  } catch {
+  if (!(await add(held))) {
+    drop(held.id)
     return // a full device: the request goes its usual way
   }
   vibrate()

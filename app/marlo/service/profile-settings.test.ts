@@ -65,8 +65,8 @@ test('the device’s copy is its owner’s alone', () => {
   expect(readProfileSettings().privacyConfig.enabled).toBe(false)
 })
 
-test('the cache’s size counts what can be cleared', () => {
+test('the cache’s size counts what can be cleared', async () => {
   storage.set('tallora-todo-cache', 'x'.repeat(2048))
   storage.set('tallora-local-backup', 'x'.repeat(9000))
-  expect([getCacheSize(), getCacheSize(['missing'])]).toEqual(['2.0KB', '0.0KB'])
+  expect([await getCacheSize(), await getCacheSize(['missing'])]).toEqual(['2.0KB', '0.0KB'])
 })

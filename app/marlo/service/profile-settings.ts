@@ -14,9 +14,11 @@ import { cacheSizeText, listClearableKeys } from '#core/storage-keys'
 import { type Fields, fieldsOf, isOk, isRecord, sameId, textOf } from '#core/value'
 import { SettingApi } from '@/marlo/api/tallora/setting'
 import { callsInTurn } from '@/marlo/helper/in-turn'
+import { copiesOf } from '@/marlo/offline/keep'
 import type { CallOptions } from '@/marlo/request'
 import { lastUser } from '@/marlo/session/session'
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { kept } from '@/phone/kept'
 import { storage } from '@/phone/storage'
 
 const copyKey = 'tallora-profile-settings-cache'
@@ -51,9 +53,10 @@ export function keepSetting(setting: Setting) {
 export const resetPrivacyUnlock = () => setStorageSync(unlockedAtKey, '0')
 
 /** How much room these values take; without a list, all that can be cleared. */
-export function getCacheSize(keys: readonly string[] = []) {
+export async function getCacheSize(keys: readonly string[] = []) {
   const counted = keys.length ? keys : listClearableKeys(storage.keys())
-  return cacheSizeText(counted.reduce((sum, key) => sum + storage.length(key), 0))
+  const copies = keys.length ? 0 : await kept.size(...copiesOf(lastUser() ?? ''))
+  return cacheSizeText(counted.reduce((sum, key) => sum + storage.length(key), copies))
 }
 
 async function read(options: CallOptions = {}) {

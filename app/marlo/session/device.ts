@@ -1,9 +1,12 @@
 // Another person signs in on this device: nothing of the former user may be seen, changed or lost.
+import { isKept } from '#core/storage-keys'
 import type { Id } from '#core/value'
 import { homeTabRoute } from '@/marlo/config/entries'
+import { copiesOf } from '@/marlo/offline/keep'
 import { userChanged } from '@/marlo/seams'
 import { forgetStores, resetStore } from '@/marlo/store/setup'
 import { setAside } from '@/phone/feedback'
+import { kept } from '@/phone/kept'
 import { pages, relaunch } from '@/phone/nav'
 import { isCache, storage } from '@/phone/storage'
 import { isOvertaken, lastUser, workForLastUser } from './session'
@@ -19,9 +22,6 @@ const keysOfDevice = new Set([
 ])
 /** Stores of the app itself; the rest hold somebody's records. */
 const storesOfApp = ['user', 'app', 'sys', 'modal', 'locale']
-
-/** What waits for the server stands under its user all the time. */
-const isWaiting = (key: string) => key.startsWith('change:')
 
 /** Where a user's things wait while somebody else is signed in. */
 const asideKey = (user: Id, key = '') => `aside:${user}:${key}`
@@ -47,13 +47,14 @@ export function giveBack(user: Id) {
 
 /** Puts aside what is the former user's, and gives the present one back what was kept for him. */
 export function exchangeStorage(former: Id, user: Id) {
-  const personal = storage.keys().filter(key => !keysOfDevice.has(key) && !key.startsWith('aside:') && !isWaiting(key))
+  const personal = storage.keys().filter(key => !keysOfDevice.has(key) && !key.startsWith('aside:') && !isKept(key))
   personal.filter(isCache).forEach(storage.remove)
   putAside(
     former,
     personal.filter(key => !isCache(key)),
   )
   giveBack(user)
+  void kept.clear(...copiesOf(former))
 }
 
 function forgetMemory() {
@@ -74,12 +75,12 @@ export function startOver() {
  * Removes what the device holds of the signed-in user, and only his. Pages that are open still show it: whoever calls
  * this opens others.
  */
-export function forgetUser(isKept: (key: string) => boolean = () => false) {
-  const mine = asideKey(lastUser() ?? '')
-  const isMine = (key: string) => key.startsWith(mine) || key.startsWith(`change:${lastUser()}:`)
+export function forgetUser(isSpared: (key: string) => boolean = () => false) {
+  const user = lastUser() ?? ''
   const isOthers = (key: string) =>
-    keysOfDevice.has(key) || ((key.startsWith('aside:') || isWaiting(key)) && !isMine(key))
-  for (const key of storage.keys()) if (!isOthers(key) && !isKept(key)) storage.remove(key)
+    keysOfDevice.has(key) || isKept(key) || (key.startsWith('aside:') && !key.startsWith(asideKey(user)))
+  for (const key of storage.keys()) if (!isOthers(key) && !isSpared(key)) storage.remove(key)
+  void kept.clear(`change:${user}:`, `own:${user}:`, ...copiesOf(user))
   forgetMemory() // it would write itself back
 }
 

@@ -46,14 +46,15 @@ export const usePeriodStore = defineStore('period', () => {
   const periodList = periods.list
 
   /** As the server told it or, when nobody answers, by the same rules from what the device holds. */
-  const prediction = shallowRef(predictPeriod(periodList.value))
+  const told = shallowRef<PeriodPrediction | null>()
+  const prediction = computed(() => (told.value === undefined ? predictPeriod(periodList.value) : told.value))
   let latest = 0
   async function getPrediction(): Promise<PeriodPrediction | null> {
     const turn = ++latest
     const reply = await PeriodApi.getPrediction({ silent: true, isKept: true, timeout: 10_000 })
     if (turn !== latest) return prediction.value
-    if (!reply) prediction.value = predictPeriod(periodList.value)
-    else if (isOk(reply)) prediction.value = normalizePrediction(reply.data)
+    if (!reply) told.value = undefined
+    else if (isOk(reply)) told.value = normalizePrediction(reply.data)
     return prediction.value
   }
   /** Whoever needs the list, after waiting changes were sent say, needs what follows from it. */

@@ -1,15 +1,16 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { syncedKinds } from '#core/kinds'
-import { VERSION_HISTORY_KEY } from '#core/storage-keys'
 import { type Fields, fieldsOf, type Id, listOf } from '#core/value'
 import { type VersionRecord, versionTexts, withVersion } from '#core/versionHistory'
 import { newId } from '@/marlo/helper/ids'
 import { getDeviceId } from '@/marlo/offline/device-id'
+import { ownKey, withRoom } from '@/marlo/offline/keep'
 import { kindOf, kinds } from '@/marlo/offline/kinds'
-import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { type Entry, kept } from '@/phone/kept'
 
-/** In characters: the device has room for other things, too. */
+const name = 'tallora_version_history_list'
+/** In characters: all of them are read and written together. */
 const room = 1_000_000
 
 interface Snapshot {
@@ -23,18 +24,25 @@ interface Snapshot {
 export const useVersionHistoryStore = defineStore('version-history', () => {
   const versionHistoryList = shallowRef<readonly VersionRecord[]>([])
   /** As the device has it: another window of the app may have added to it. */
-  function restoreFromStorage() {
-    versionHistoryList.value = listOf(getStorageSync(VERSION_HISTORY_KEY)) as VersionRecord[]
+  async function restoreFromStorage() {
+    versionHistoryList.value = listOf(await kept.get(ownKey(name))) as VersionRecord[]
   }
-  restoreFromStorage()
 
-  function createSnapshot({ dataType, dataId, reason, data }: Snapshot) {
-    restoreFromStorage()
+  async function createSnapshot({ dataType, dataId, reason, data }: Snapshot) {
+    const key = ownKey(name)
     const about = { dataType, dataId, snapshotData: data, snapshotReason: reason, deviceId: getDeviceId() }
     const createdAt = new Date().toISOString()
-    let list = withVersion(versionHistoryList.value, { id: newId('version_'), createdAt, ...about })
-    while (JSON.stringify(list).length > room) list = list.slice(0, Math.floor(list.length * 0.8))
-    setStorageSync(VERSION_HISTORY_KEY, list)
+    const added = { id: newId('version_'), createdAt, ...about }
+    let list: readonly VersionRecord[] = []
+    const change = (present: unknown): Entry[] => {
+      list = withVersion(listOf(present) as VersionRecord[], added)
+      while (JSON.stringify(list).length > room) list = list.slice(0, Math.floor(list.length * 0.8))
+      return [[key, list]]
+    }
+    await withRoom(
+      () => kept.change(key, change),
+      () => room,
+    )
     versionHistoryList.value = list
   }
 

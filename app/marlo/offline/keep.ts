@@ -1,0 +1,53 @@
+// What the device alone holds is kept, whatever of the server's has to give way for it.
+import { fieldsOf, type Id, toNumber } from '#core/value'
+import { lastUser } from '@/marlo/session/session'
+import { toast } from '@/phone/feedback'
+import { type Entry, kept } from '@/phone/kept'
+
+/** Where something of the present user's stands that exists on this device alone. */
+export const ownKey = (name: string) => `own:${lastUser() ?? ''}:${name}`
+/** How the keys begin under which a user's lists stand: the server has all of it. */
+export const copiesOf = (user: Id) => ['list', 'part', 'news'].map(kind => `${kind}:${user}:`)
+
+let isTold = false
+/** Once a run: it will be full for a while. */
+export function tellFull() {
+  if (!isTold) toast('手机存储空间不足，没有网络时可能看不到全部内容', { duration: 3000 })
+  isTold = true
+}
+export const isFull = (error: unknown) => Object(error).name === 'QuotaExceededError'
+
+/** Rejects when the device is full and holds nothing that the server has, or too little of it. */
+export async function withRoom<T>(write: () => Promise<T>, size: () => number): Promise<T> {
+  for (;;) {
+    try {
+      return await write()
+    } catch (error) {
+      if (!isFull(error) || !(await makeRoom(size()))) throw error
+    }
+  }
+}
+export const keep = (entries: readonly Entry[]) =>
+  withRoom(
+    () => kept.write(entries),
+    () => JSON.stringify(entries).length,
+  )
+
+let making: Promise<boolean> | undefined
+/** For all who find the device full at the same moment. */
+function makeRoom(size: number) {
+  making ??= dropOldest(size).finally(() => {
+    making = undefined
+  })
+  return making
+}
+/** Lets the list go that was written longest ago, whoever's it is: nothing, if all of them wouldn't do. */
+async function dropOldest(size: number) {
+  const writtenAt = ([, head]: [string, unknown]) => toNumber(fieldsOf(head).writtenAt)
+  const [oldest] = [...(await kept.read('list:'))].sort((a, b) => writtenAt(a) - writtenAt(b))
+  if (!oldest || size > (await kept.size('part:'))) return false
+  tellFull()
+  const [head] = oldest
+  await kept.clear(head, `${head.replace('list:', 'part:')}:`)
+  return true
+}

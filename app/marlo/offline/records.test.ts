@@ -1,0 +1,80 @@
+// A list whose server tells what has changed in it since it was last asked.
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Fields, Id } from '#core/value'
+import { userChanged } from '@/marlo/seams'
+import { kept } from '@/phone/kept'
+import { storage } from '@/phone/storage'
+import * as outbox from './outbox'
+import { offlineRecords } from './records'
+
+vi.mock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {} }))
+
+const record = (id: number, title = `第 ${id} 条`) => ({ id, title })
+/** What the list's call is asked, and answers. */
+const list = vi.fn<(query: Fields) => Promise<never>>()
+const answer = (fields: Fields) => list.mockResolvedValueOnce({ code: 0, msg: '', ...fields } as never)
+const whole = { version: 5, data: [3, 2, 1].map(id => record(id)) }
+
+/** As after a start of the app: nothing is in memory. Answers how the list is fetched. */
+function start() {
+  userChanged.run()
+  const none = async () => false as const
+  const memos = offlineRecords<{ id: Id; title: string }>({
+    dataType: 'memo',
+    calls: { list, detail: none, create: none, update: none, delete: none },
+    payload: fields => fields,
+    normalize: fields => fields as { id: Id; title: string },
+  })
+  return async () => (await memos.fetchList()).map(({ title }) => title)
+}
+const isKept = () => vi.waitFor(async () => expect(await kept.keys('list:7:')).toHaveLength(1), 5000)
+
+beforeEach(() => {
+  storage.keys().forEach(storage.remove)
+  storage.set('user-id', 7)
+  storage.set('token', 'token')
+  list.mockReset().mockResolvedValue(false as never) // nobody answers
+})
+
+test('news join the list, which the device keeps together with what it knows of', async () => {
+  let titles = start()
+  answer(whole)
+  expect(await titles()).toEqual(['第 3 条', '第 2 条', '第 1 条'])
+  answer({ version: 8, since: 5, gone: [3, 9], data: [record(1, '改过'), record(4)] })
+  expect(await titles()).toEqual(['第 4 条', '第 2 条', '改过'])
+  await isKept()
+  titles = start()
+  expect(await titles()).toEqual(['第 4 条', '第 2 条', '改过'])
+  answer({ version: 9, data: [record(5)] }) // everything: it can't tell what has changed since then
+  expect(await titles()).toEqual(['第 5 条'])
+  expect(list.mock.calls.map(([query]) => query)).toEqual([{}, { since: 5 }, { since: 8 }, { since: 8 }])
+})
+
+test('a record that was deleted while the news were on their way stays away, also without a network', async () => {
+  const titles = start()
+  answer(whole)
+  await titles()
+  list.mockImplementationOnce(async () => {
+    outbox.settle(outbox.build({ dataType: 'memo', operation: 'delete', data: { id: 2 } }))
+    return { code: 0, msg: '', version: 6, since: 5, gone: [], data: [record(2, '刚改过')] } as never
+  })
+  expect(await titles()).toEqual(['第 3 条', '第 1 条'])
+  await isKept()
+  expect(await start()()).toEqual(['第 3 条', '第 1 条'])
+})
+
+test('what others deleted stays as long as it is being written to, and no longer', async () => {
+  const titles = start()
+  answer(whole)
+  await titles()
+  await outbox.add(outbox.build({ dataType: 'memo', operation: 'update', data: { id: 2, title: '我的' } }))
+  answer({ version: 6, since: 5, gone: [2], data: [] })
+  expect(await titles()).toContain('我的')
+  await outbox.edit(
+    () => true,
+    () => undefined,
+  )
+  answer({ version: 6, data: [record(3), record(1)] })
+  expect(await titles()).toEqual(['第 3 条', '第 1 条'])
+  expect(list.mock.lastCall).toEqual([{}, expect.anything()]) // the server tells only once what is gone
+})
