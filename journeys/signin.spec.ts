@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { button, dialog, expect, keep, seeToast, test, top, type } from './fixture'
+import { button, dialog, expect, installed, keep, seeToast, start, test, top, type } from './fixture'
 
 async function choose(page: Page, way: string) {
   await button(page, '更多登录方式').click()
@@ -18,6 +18,16 @@ async function codeFor(page: Page, mobile: string, dataDir: string) {
   await expect(top(page).getByRole('button', { name: /^\d\ds$/ })).toBeDisabled()
   const message = readFileSync(join(dataDir, 'outbox.txt'), 'utf8').split(mobile)[1] ?? ''
   return message.match(/\d{6}/)?.[0] ?? ''
+}
+/** Someone new, or one more time someone who is known. */
+async function signIn(window: Page, mobile: string, then = /index\/schedule$/) {
+  await window.request.post('/api/member/auth/register', { data: { mobile, password: '1234' } })
+  if (!/auth\/login$/.test(window.url())) await window.goto('/#/pages/auth/login')
+  await choose(window, '密码登录')
+  await fill(window, { 手机号: mobile, 密码: '1234' })
+  await top(window).getByRole('checkbox').check()
+  await button(window, '登录').click()
+  await expect(window).toHaveURL(then)
 }
 async function signOut(page: Page) {
   await button(page, '我的').click()
@@ -98,15 +108,6 @@ test('the first code drops a password that nobody had confirmed, says so and off
 })
 
 test('whoever signs in next finds nothing of the one before, in any window', async ({ page, context }) => {
-  async function signIn(window: Page, mobile: string) {
-    await window.request.post('/api/member/auth/register', { data: { mobile, password: '1234' } })
-    await window.goto('/#/pages/auth/login')
-    await choose(window, '密码登录')
-    await fill(window, { 手机号: mobile, 密码: '1234' })
-    await top(window).getByRole('checkbox').check()
-    await button(window, '登录').click()
-    await expect(window).toHaveURL(/index\/schedule$/)
-  }
   const backup = async (window: Page) => {
     await type(window, '/pages/user/setting')
     return button(window, /备份数据/)
@@ -126,4 +127,23 @@ test('whoever signs in next finds nothing of the one before, in any window', asy
   await signOut(page)
   await signIn(page, '13900139003')
   await expect(await backup(page)).toContainText(/上次备份：\d/)
+})
+
+test('what a link brings is for the one who signs in next, whoever used the device before', async ({ page }) => {
+  const kept = (name: string) => page.evaluate(name => localStorage.getItem(name), name)
+  await signIn(page, '13900139006')
+  await installed(page) // its worker follows no redirect
+  await signOut(page)
+  await start(page, '/#/pages/memo/detail?id=5&spm=42.2.7.4.3')
+  await expect(page).toHaveURL(/auth\/login$/)
+  await page.reload() // while he read his code in another app, the phone had closed this one
+  await signIn(page, '13900139007', /memo\/detail\?id=5/)
+  expect(await kept('shareId')).toBe('"42"')
+  await page.goBack()
+  await signOut(page)
+
+  await start(page, '/invite?code=v3-Kq')
+  await expect(page).toHaveURL(/\/#\/pages\/family\/index$/)
+  await signIn(page, '13900139006', /family\/index$/)
+  expect(await kept('inviteCode')).toBe('"v3-Kq"')
 })

@@ -21,18 +21,19 @@ const sources = import.meta.glob<string>(
 )
 const inRooms = (rooms: RegExp) => Object.entries(sources).flatMap(([path, source]) => (rooms.test(path) ? source : []))
 const pages = inRooms(/\/pages\//)
-/** A store that no page uses yet asks for nothing. */
+/** A store that no page uses yet asks for nothing, unless its kind is synced. */
 const stores = inRooms(/\/(store|service)\//).filter(source => {
   const store = source.match(/\buse\w+Store(?= = defineStore)/)?.[0]
-  return !store || pages.some(page => page.includes(store))
+  return !store || source.includes('offlineRecords') || pages.some(page => page.includes(store))
 })
 /** The tables that pages and stores use; whatever the app asks of these, the server answers. */
 const used = new Set([...pages, ...stores].flatMap(source => source.match(/\b\w+Api\b/g) ?? []))
-const made = new Set(inRooms(/./).flatMap(source => source.match(/\b\w+Api(\.\w+)+/g) ?? []))
+/** 'MemoApi.getMemoList'; of a table that is handed over as it is, `calls: MemoApi`, all. */
+const made = new Set(inRooms(/./).flatMap(source => source.match(/\b\w+Api(\.\w+)+|(?<=calls: )\w+Api/g) ?? []))
 /** A caller may hold a whole group of a table: 'CustomizationApi.automationRule'. */
 const isMade = (name: string) => {
   const [table = '', group] = name.split('.')
-  return used.has(table) && (made.has(name) || made.has(`${table}.${group}`))
+  return used.has(table) && [name, `${table}.${group}`, table].some(part => made.has(part))
 }
 
 /** 'MemoApi.getMemoList' and all its fellows; what runs on the device alone has no endpoint. */

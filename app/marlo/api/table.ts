@@ -140,3 +140,13 @@ export function productApi<Table extends Record<string, Member>>(table: Table): 
   for (const { endpoint } of Object.values(table)) if (endpoint) endpoint.auth ??= true
   return table
 }
+
+/** The usual calls of a kind of record, as the server's `crud` answers them and stores take them. Pages tell the outcome. */
+export const recordApi = <const Base extends string>(base: Base) =>
+  productApi({
+    list: get(`${base}/list`, { query: fields }),
+    detail: get(`${base}/detail?id=<id>`),
+    create: post(`${base}/create`, { body: fields }),
+    update: put(`${base}/update`, { body: fields }),
+    delete: del(`${base}/delete?id=<id>`),
+  })

@@ -8,6 +8,7 @@ import { useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
 import { pages, relaunch, switchTab } from '@/phone/nav'
 import { networkType } from '@/phone/network'
+import { keepFromLink, linkedPage, openLinkedPage } from './link'
 
 export const loginRoute = '/pages/auth/login'
 
@@ -59,12 +60,16 @@ export function clearSession() {
 }
 
 export async function redirectToLogin() {
-  if (currentRoute() !== loginRoute) await relaunch(loginRoute)
+  if (currentRoute() === loginRoute) return
+  keepFromLink('linkedPage', linkedPage())
+  await relaunch(loginRoute)
 }
 
+/** To the first tab and, where someone came by a link, to what that names. */
 export async function enterApp() {
   const isSignedIn = await requireLogin({ verifyWithServer: true })
   if (isSignedIn && currentRoute() !== homeTabRoute) await switchTab(homeTabRoute)
+  if (isSignedIn) await openLinkedPage()
   return isSignedIn
 }
 

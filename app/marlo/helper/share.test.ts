@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { useAppStore } from '@/marlo/store/app'
 import { getStorageSync } from '@/marlo/store/storage'
 import { useUserStore } from '@/marlo/store/user'
+import { keepFromLink } from './link'
 import { shareHelper, sharePages } from './share'
 
 const { go, bind } = vi.hoisted(() => ({ go: vi.fn(), bind: vi.fn() }))
@@ -35,6 +36,13 @@ test('a shared link opens what was shared, and its code tells who shared it', ()
   })
   expect(go.mock.calls).toEqual([['/pages/goods/index', { id: '7' }]])
   expect([getStorageSync('shareId'), bind.mock.calls.length]).toEqual(['42', 1])
+})
+
+test('who shared a link is told to the server until it has answered', async () => {
+  keepFromLink('shareId', '42')
+  bind.mockResolvedValueOnce(false).mockResolvedValueOnce({ code: 0 })
+  for (const _ of [1, 2, 3]) await shareHelper.bindBrokerageUser()
+  expect(bind.mock.calls.map(([{ bindUserId }]) => bindUserId)).toEqual(['42', '42'])
 })
 
 test.each([

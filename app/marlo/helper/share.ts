@@ -4,8 +4,8 @@ import { BrokerageApi } from '@/marlo/api/trade/brokerage'
 import { addQuery } from '@/marlo/request/query'
 import { router } from '@/marlo/router'
 import { useAppStore } from '@/marlo/store/app'
-import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { useUserStore } from '@/marlo/store/user'
+import { keepFromLink, takeFromLink } from './link'
 import { cdn } from './url'
 
 /** The pages that can be shared, by their code. All but the home page show one record, whose id travels along. */
@@ -77,8 +77,8 @@ function decryptSpm(code: string) {
   const hasRecord = route !== '' && route !== home
   const query = hasRecord ? { id } : {}
   if (shareId && shareId !== '0') {
-    setStorageSync('shareId', shareId)
-    if (useUserStore().isLogin) void bindBrokerageUser(shareId)
+    keepFromLink('shareId', shareId)
+    if (useUserStore().isLogin) void bindBrokerageUser()
   }
   if (hasRecord) router.go(route, query)
   const entry = (list: string[], number: string) => list[Number(number) - 1] ?? ''
@@ -86,8 +86,9 @@ function decryptSpm(code: string) {
 }
 
 /** Makes the user who shared the link the referrer of the one signed in. */
-async function bindBrokerageUser(shareId = textOf(getStorageSync('shareId'))) {
-  if (shareId) await BrokerageApi.bindBrokerageUser({ bindUserId: shareId }, { silent: true })
+async function bindBrokerageUser(shareId?: string) {
+  const bind = (bindUserId: string) => BrokerageApi.bindBrokerageUser({ bindUserId }, { silent: true })
+  await (shareId ? bind(shareId) : takeFromLink('shareId', bind))
 }
 
 export const shareHelper = {

@@ -1,4 +1,5 @@
 import { computed, reactive } from 'vue'
+import { isOwn } from '#core/rights'
 import { toast } from '@/phone/feedback'
 import { usePage } from '@/phone/hooks'
 import { useDelete } from './delete'
@@ -27,8 +28,17 @@ export function useDetailPage<Item extends object>({ load, find, question = '', 
     async remove() {
       // one that can't be deleted may be gone already, through another device
       if (!(await remove?.(id))) return toast('删除失败')
+      toast('删除成功', { icon: 'success' })
       return next ? redirectToPage(next) : leavePage()
     },
   })
-  return reactive({ id, record, state, reload, remove: remove && askToRemove, isRemoving })
+  return reactive({
+    id,
+    record,
+    state,
+    isOwn: computed(() => isOwn(record.value)),
+    reload,
+    remove: computed(() => (remove && isOwn(record.value) ? askToRemove : undefined)),
+    isRemoving,
+  })
 }

@@ -1,5 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { isOwn } from '#core/rights'
 import { changedFields, type Fields, type Id } from '#core/value'
+import { OneWrite } from '@/marlo/store/one-write'
 import { cover } from '@/phone/covers'
 import { complain, loading, toast } from '@/phone/feedback'
 import { onLoad } from '@/phone/hooks'
@@ -11,14 +13,15 @@ import { mayThrowAway } from './touched'
 interface EditPage<Form extends object> {
   /** The form of a new record. */
   blank: Form
-  /** Fetches the record with this id, as the form shows it; answers nothing when there is none. */
-  load(id: string): Promise<Form | null | undefined> | Form | null | undefined
   /** Of a page without an id: that of a record which is there already and is changed all the same. */
   existing?(): Promise<Id | undefined>
   /** What is still wrong with the form, told instead of saving. */
   problem?(form: Form): string | undefined
-  /** Both answer what was saved; nothing, when it wasn't. An update gets only what was changed. */
-  create(form: Form & Fields): unknown
+  /**
+   * Both answer what was saved; nothing, when it wasn't. An update gets only what was changed. What is created online
+   * goes by `write`, and counts once though its answer got lost.
+   */
+  create(form: Form & Fields, write: OneWrite): unknown
   update(changes: Partial<Form> & { id: Id } & Fields): unknown
   /** The page to go to afterwards; the one before, unless told otherwise. */
   next?: string
@@ -29,20 +32,33 @@ interface EditPage<Form extends object> {
   pause?: number
 }
 
+type Loaded<Item> = Promise<Item | null | undefined> | Item | null | undefined
+/** `load` fetches the record with this id, and answers nothing when there is none. `form` is what the form shows of it. */
+type Source<Form, Item> =
+  { load(id: string): Loaded<Form>; form?: undefined } | { load(id: string): Loaded<Item>; form(record: Item): Form }
+
 const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
 /**
  * A page that makes a record, or changes the one whose id its address names; <m-edit-page :page="page"> draws it. A
  * record that hasn't come can't be overwritten, one save runs at a time, and what was typed isn't thrown away unasked.
  */
-export function useEditPage<Form extends object>(options: EditPage<Form>) {
-  const { blank, load, existing, problem, create, update, next, pause = 500, ...texts } = options
+export function useEditPage<Form extends object, Item = Form>(options: EditPage<Form> & Source<Form, Item>) {
+  const { blank, existing, problem, create, update, next, pause = 500, ...texts } = options
   const id = ref('')
   const state = ref<PageState>('ready')
   const form = ref(copy(blank))
   const opened = shallowRef(copy(blank))
   const sayGoodbye = useFarewell()
 
+  const loaded = shallowRef<unknown>()
+  const isOwnRecord = computed(() => isOwn(loaded.value))
+  async function load(id: string) {
+    if (!options.form) return (loaded.value = await options.load(id))
+    const record = await options.load(id)
+    loaded.value = record
+    return record && options.form(record)
+  }
   function fill(record: Form) {
     form.value = copy(record)
     opened.value = copy(record)
@@ -81,15 +97,20 @@ export function useEditPage<Form extends object>(options: EditPage<Form>) {
     uncover = touched ? cover(askToLeave) : () => {}
   })
 
+  const write = new OneWrite()
   const save = () => {
-    if (!id.value) return create(copy(form.value) as Form & Fields)
+    if (!id.value) return create(copy(form.value) as Form & Fields, write)
     const changed: Partial<Form> & Fields = copy(changes.value)
     return isTouched.value ? update({ ...changed, id: id.value }) : true
   }
   const [submit, isSaving] = useBusy(async () => {
     const { saving = '保存中...', saved = id.value ? '更新成功' : '创建成功', failed = '保存失败，请重试' } = texts
     const filled = form.value as Form
-    const wrong = { loading: '正在加载，请稍候', error: '加载失败', ready: problem?.(filled) }[state.value]
+    const wrong = {
+      loading: '正在加载，请稍候',
+      error: '加载失败',
+      ready: isOwnRecord.value ? problem?.(filled) : '没有权限',
+    }[state.value]
     if (wrong) return toast(wrong)
     toast('')
     loading.show(saving, { mask: true })
@@ -111,6 +132,7 @@ export function useEditPage<Form extends object>(options: EditPage<Form>) {
     form,
     isTouched,
     isSaving,
+    isOwn: isOwnRecord,
     reload,
     submit,
     leave: () => (isTouched.value ? askToLeave() : leave()),

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { newEntry, newPage, pageKey } from '@/phone/open-pages'
 import { useDelete } from './delete'
+import { useDetailPage } from './detail'
 import { useEditPage } from './edit'
 import { useGuardedPage } from './guarded'
 import { leavePage } from './leave'
@@ -112,6 +113,7 @@ test('an edit page saves only over a loaded record, only what was changed, once,
 
 test.each([
   ['no record with that id', '?id=5', { load: () => null }, '加载失败'],
+  ['a record that he may only read', '?id=5', { load: () => ({ ...memo, sharedAs: 'reader' }) }, '没有权限'],
   ['a form with a fault', '', { problem: () => '请输入标题' }, '请输入标题'],
   ['a save that nobody answered', '', { create: () => null }, '保存失败，请重试'],
   ['a save that broke', '', { create: () => Promise.reject(new Error('空间不足')) }, '空间不足'],
@@ -124,6 +126,17 @@ test.each([
   await vi.runAllTimersAsync()
   expect(phone.toast.mock.lastCall?.[0]).toBe(text)
   expect([phone.back.mock.calls.length, edit.isSaving]).toEqual([0, false])
+})
+
+test.each([
+  ['his own', undefined, [true, true]],
+  ["another's", 'member', [false, false]],
+])('a record has the buttons that its reader may use: %s', (_, sharedAs, expected) => {
+  const remove = async () => true
+  const { detail } = open('/pages/memo/detail?id=5', () => ({
+    detail: useDetailPage({ load: async () => memo, find: () => ({ ...memo, sharedAs }), remove }),
+  }))
+  expect([detail.isOwn, detail.remove !== undefined]).toEqual(expected)
 })
 
 test('what was written in a form is thrown away only after a yes', async () => {

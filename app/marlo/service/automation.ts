@@ -10,6 +10,7 @@ import { kinds } from '@/marlo/offline/kinds'
 import { together } from '@/marlo/offline/together'
 import type { CallOptions } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
+import { OneWrite } from '@/marlo/store/one-write'
 
 interface ServiceResult {
   success: boolean
@@ -125,9 +126,9 @@ export class AutomationService {
     return { isValid: !errors.length, errors }
   }
 
-  async saveRule(rule: Draft<AutomationRule>): Promise<ServiceResult> {
+  async saveRule(rule: Draft<AutomationRule>, write = new OneWrite()): Promise<ServiceResult> {
     const body = formatRuleData(rule)
-    const reply = await (body.id === undefined ? api.create(body) : api.update(body))
+    const reply = await (body.id === undefined ? write.make(api, body) : api.update(body))
     const outcome = outcomeOf(reply, (reply && reply.msg) || '保存失败')
     if (!reply || !outcome.success) return outcome
     await this.loadRules()

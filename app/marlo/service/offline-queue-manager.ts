@@ -1,4 +1,5 @@
-// Sees to it that what waits is sent: when the network comes back, every few seconds, and when the user asks for it.
+// Decides when waiting changes are sent: when the network comes back, every few seconds, and when the user taps "sync".
+// They are kept and sent in `offline/`.
 import type { Change, DataType, QueuedChange } from '#core/change'
 import type { Envelope } from '#core/value'
 import { kinds } from '@/marlo/offline/kinds'
@@ -25,7 +26,7 @@ export interface ReplayResult {
   successCount?: number
   failedCount?: number
   results?: ChangeResult[]
-  /** `unanswered`: part of the changes got no readable answer, and waits on. */
+  /** `unanswered`: the server didn't answer some of them, or had trouble of its own. These go on waiting. */
   reason?: 'processing' | 'cannot_sync' | 'unanswered'
   error?: string
 }
@@ -71,18 +72,21 @@ export class OfflineQueueManager {
     return { success: true, method: 'queued', changeId: id }
   }
 
-  /** Starts a replay if there is something to do, without anybody waiting for it. */
+  /** Sends what waits, if anything does. Nobody waits for the outcome. */
   async processSoon() {
     if (await this.isDue()) await this.processQueue()
     else if (!this.running) halt()
   }
   async isDue() {
     if (signedInUser() === undefined) return false
-    await catchUp() // another window may have left something, or sent it
+    await catchUp() // the app may be open in another window, which has added changes or sent some
     return useSyncStore().canSync && !this.running && !isResting() && next() !== undefined
   }
 
-  /** `isSyncing`: the caller set the status "syncing" itself, which keeps every other replay out. */
+  /**
+   * Sends what waits, and answers what became of it. The store's status "syncing" keeps everybody from starting another
+   * round; a caller that has set it itself says so by `isSyncing`.
+   */
   async processQueue({ isSyncing = false } = {}): Promise<ReplayResult> {
     await opened()
     if (this.running) return { success: false, reason: 'processing' }
@@ -109,7 +113,8 @@ export class OfflineQueueManager {
       const successCount = results.filter(result => result.success).length
       const failedCount = results.length - successCount
       const hasWaited = answered.some(({ change }) => change.status === 'pending')
-      // of what went out at once the lists know, unless it made another record
+      // While a change waited, other devices wrote too; and what made a record may have made one more, the next of a
+      // repeating task say. These lists are fetched again.
       const news = answered.filter(({ change }) => change.status === 'pending' || change.tempId)
       const lists = new Set(news.map(({ change }) => kinds.get(change.dataType)))
       await Promise.allSettled([...lists].map(kind => kind?.refresh()))
@@ -168,5 +173,5 @@ export class OfflineQueueManager {
   }
 }
 
-/** The one that replays this device's changes. */
+/** There is one for the whole app. */
 export const queueManager = new OfflineQueueManager()

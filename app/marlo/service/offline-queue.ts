@@ -1,4 +1,5 @@
-// Keeps the writes that pages make straight through the API while there is no network. They wait with all others.
+// A page may write through an API object, without a store. When there is no network, such a write is handed to `offline/`
+// here. There it is kept and sent like all others: this is no queue of its own.
 import { type ChangeType, isTempId } from '#core/change'
 import { declaredKinds } from '#core/kinds'
 import { tooLong } from '#core/limits'

@@ -11,13 +11,7 @@ const payload = ({ label, startYear, endYear, remark }: Draft<FiveYearPlan>) => 
 export const useFiveYearPlanStore = defineStore('fiveYearPlan', () => {
   const plans = offlineRecords<FiveYearPlan>({
     dataType: 'fiveYearPlan',
-    calls: {
-      list: FiveYearPlanApi.getFiveYearPlanList,
-      detail: FiveYearPlanApi.getFiveYearPlanDetail,
-      create: FiveYearPlanApi.createFiveYearPlan,
-      update: FiveYearPlanApi.updateFiveYearPlan,
-      delete: FiveYearPlanApi.deleteFiveYearPlan,
-    },
+    calls: FiveYearPlanApi,
     payload,
     normalize: normalizeFiveYearPlan,
     firsts: [firstFiveYearPlan],

@@ -2,20 +2,14 @@ import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { buildCheckInPayload, type HabitCheckIn, normalizeCheckIn } from '#core/habit'
 import { groupBy, type Id } from '#core/value'
-import { HabitApi } from '@/marlo/api/tallora/habit'
+import { HabitCheckInApi } from '@/marlo/api/tallora/habitCheckIn'
 import { offlineRecords } from '@/marlo/offline/records'
 
 /** On which days habits were kept. Pages ask the habits' own store, which knows what follows from them. */
 export const useHabitCheckInStore = defineStore('habitCheckIn', () => {
   const checkIns = offlineRecords<HabitCheckIn>({
     dataType: 'habitCheckIn',
-    calls: {
-      list: HabitApi.getCheckInList,
-      detail: HabitApi.getCheckInDetail,
-      create: HabitApi.createCheckIn,
-      update: HabitApi.updateCheckIn,
-      delete: HabitApi.deleteCheckIn,
-    },
+    calls: HabitCheckInApi,
     payload: buildCheckInPayload,
     normalize: normalizeCheckIn,
     references: { habitId: 'habit' },

@@ -1,4 +1,5 @@
-// The change queue, as pages and other stores know it: a view of what waits on the device (`offline/outbox`).
+// What the user changed and the server hasn't got yet, for pages to show. This is only a view: the changes are kept and
+// sent in `offline/`.
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { Change, QueuedChange } from '#core/change'

@@ -1,5 +1,5 @@
-// The operation queue: what waits on the device, in the form of held-back requests. The same changes as in the change
-// queue, which is the one that is sent.
+// The same waiting changes as in `store/offline-queue`, each described as a request. This, too, is only a view: the
+// changes are kept and sent in `offline/`.
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { ChangeType, QueuedChange } from '#core/change'

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { Envelope, Fields } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
+import { OneWrite } from './one-write'
 import { onlineRecords } from './records'
 
 const answer = (data: unknown, code = 0): Envelope => ({ code, msg: '', data })
@@ -22,10 +23,10 @@ function notes() {
       server.set(Number(record.id), { ...server.get(Number(record.id)), ...record })
       return answer(true)
     }),
-    remove: async (id: unknown) => answer(server.delete(Number(id)), server.has(Number(id)) ? 400 : 0),
+    delete: async (id: unknown) => answer(server.delete(Number(id)), server.has(Number(id)) ? 400 : 0),
   }
   const payload = ({ name, remark, note }: Fields) => ({ name: name ?? '', remark: remark ?? note ?? '' })
-  return { calls, records: onlineRecords({ ...calls, payload, normalize, names: [['remark', 'note']] }) }
+  return { calls, records: onlineRecords({ calls, payload, normalize, names: [['remark', 'note']] }) }
 }
 
 type Notes = ReturnType<typeof notes>['records']
@@ -33,8 +34,8 @@ type Notes = ReturnType<typeof notes>['records']
 test('records are listed, made, changed and deleted; an update sends what was changed under whatever name', async () => {
   const { calls, records } = notes()
   await records.update({ id: 1, note: '新' })
-  expect(calls.update.mock.lastCall).toEqual([{ id: 1, remark: '新' }])
-  expect(await records.create({ name: '春季' })).toMatchObject({ id: 2, name: '春季' })
+  expect(calls.update.mock.lastCall?.[0]).toEqual({ id: 1, remark: '新' })
+  expect(await records.create({ name: '春季' }, new OneWrite())).toMatchObject({ id: 2, name: '春季' })
   expect(records.list.value.map(({ id, note }) => [id, note])).toEqual([
     [2, ''],
     [1, '新'],
@@ -48,7 +49,7 @@ test('the newest answer wins, and no list undoes a write that came after its que
   let tell = (_: Envelope) => {}
   calls.list.mockReturnValueOnce(new Promise(resolve => (tell = resolve)))
   const slow = records.fetchList()
-  await records.create({ name: '春季' })
+  await records.create({ name: '春季' }, new OneWrite())
   tell(answer([]))
   await slow
   await vi.waitFor(() => expect(records.list.value.map(({ name }) => name)).toEqual(['秋季', '春季']))
@@ -69,13 +70,12 @@ test.each([
   expect(calls.list.mock.lastCall).toMatchObject([{ year: 2027 }, { isKept: true }])
 })
 
-test('what is made again after its answer got lost counts once', async () => {
-  const { calls } = notes()
-  const create = vi.fn(async (_record: Fields, _options: { changeId?: string }) => answer(2) as Envelope | false)
-  create.mockResolvedValueOnce(false)
-  const records = onlineRecords({ ...calls, create, payload: fields => fields, normalize })
-  for (const name of ['春季', '夏季', '春季', '春季']) await records.create({ name })
-  const [lost, other, again, next] = create.mock.calls.map(([, { changeId }]) => changeId)
-  expect(again).toBe(lost)
-  expect(new Set([lost, other, next]).size).toBe(3)
+test('a payment keeps its id until it is answered; another one has its own', async () => {
+  const pay = vi.fn(async (_order: number, _options: CallOptions): Promise<Envelope | false> => answer(true))
+  pay.mockResolvedValueOnce(false).mockResolvedValueOnce(answer(null, 401))
+  const write = new OneWrite()
+  for (const order of [5, 5, 5, 5, 6]) await write.send(pay, order)
+  const [lost, signedOut, again, next, other] = pay.mock.calls.map(([, { changeId }]) => changeId)
+  expect([signedOut, again]).toEqual([lost, lost])
+  expect(new Set([lost, next, other]).size).toBe(3)
 })

@@ -2,27 +2,19 @@
 import { type Ref, ref, shallowRef } from 'vue'
 import type { Draft, Envelope, Fields, Id, Names } from '#core/value'
 import { changedFields, createdId, fieldsOf, isOk, isRecord, rowsOf, sameId, settleNames } from '#core/value'
+import type { Kind as OfflineKind } from '@/marlo/offline/kinds'
 import type { CallOptions } from '@/marlo/request'
-import { createOnce } from './create-once'
-
-type Reply = Promise<Envelope | false>
+import type { OneWrite } from './one-write'
 
 interface Kind<Item> {
-  list(query: Fields, options: CallOptions): Reply
-  detail(id: Id, options: CallOptions): Reply
-  create(payload: Fields, options: CallOptions): Reply
-  update(payload: Fields): Reply
-  remove(id: Id): Reply
+  calls: OfflineKind<Item>['calls']
   /** What the server is sent of a record. */
   payload(input: Fields): Fields
   normalize(record: Fields): Item
   names?: Names<Item>
 }
 
-export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
-  const { create: send, forget } = createOnce(calls.create)
-  const kind = { ...calls, create: send }
-
+export function onlineRecords<Item extends { id: Id }>({ calls, ...kind }: Kind<Item>) {
   const list: Ref<Item[]> = shallowRef([])
   const current: Ref<Item | null> = shallowRef(null)
   const loading = ref(false)
@@ -54,7 +46,7 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
     asked = [query, options]
     loading.value = true
     try {
-      const reply = await kind.list(query, { isUncovered: list.value.length > 0, ...options })
+      const reply = await calls.list(query, { isUncovered: list.value.length > 0, ...options })
       if (turn !== turns) return list.value
       failed.value = !isOk(reply)
       if (failed.value) return []
@@ -71,7 +63,7 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
   }
 
   async function fetchDetail(id: Id, options: CallOptions = {}) {
-    const reply = await kind.detail(id, options)
+    const reply = await calls.detail(id, options)
     if (!isOk(reply) || !isRecord(reply.data)) return find(id) ?? null
     current.value = upsert(kind.normalize(reply.data))
     return current.value
@@ -89,8 +81,9 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
     if (record) upsert(kind.normalize({ ...record, ...changes }))
     askAgain()
   }
-  async function create(input: Fields) {
-    const reply = await kind.create(kind.payload(settleNames(input, { ...kind.normalize({}) }, kind.names)))
+  async function create(input: Fields, write: OneWrite) {
+    const record = kind.payload(settleNames(input, { ...kind.normalize({}) }, kind.names))
+    const reply = await write.make(calls, record)
     if (!isOk(reply)) return null
     const id = createdId(reply.data)
     return (await written(id)) ?? upsert(kind.normalize({ ...input, id }))
@@ -100,13 +93,11 @@ export function onlineRecords<Item extends { id: Id }>(calls: Kind<Item>) {
     if (!before) return null
     const after = settleNames({ ...before, ...input }, { ...before }, kind.names)
     const changes = changedFields(kind.payload({ ...before }), kind.payload(after))
-    const reply = await kind.update({ ...changes, id: input.id })
+    const reply = await calls.update({ ...changes, id: input.id }, {})
     return isOk(reply) ? written(input.id) : null
   }
   async function remove(id: Id) {
-    const reply = await kind.remove(id)
-    if (!isOk(reply)) return false
-    forget()
+    if (!isOk(await calls.delete(id, {}))) return false
     askAgain()
     list.value = list.value.filter(record => !sameId(record.id, id))
     if (current.value && sameId(current.value.id, id)) current.value = null

@@ -3,9 +3,11 @@ import type { User } from '#core/session'
 import type { Id } from '#core/value'
 import { fieldsOf, isOk, sameId } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
+import { forgetLinks, keepingLinks, linkedPage } from '@/marlo/helper/link'
 import { closeSignIn } from '@/marlo/helper/modal'
 import { exchangeStorage, giveBack, startOver } from '@/marlo/session/device'
 import { dropSession, lastUser, storedToken, storeSession } from '@/marlo/session/session'
+import { relaunch } from '@/phone/nav'
 import { useCartStore } from './cart'
 import { resetStore } from './setup'
 import { getStorageSync, removeStorageSync, setStorageSync } from './storage'
@@ -76,11 +78,14 @@ export const useUserStore = defineStore('user', {
       }
       const former = lastUser()
       const isOther = userId !== undefined && former !== undefined && !sameId(former, userId)
+      // who came by a link, and signs in on its page, stays there, though somebody else had used the device before
+      const linked = isOther && !storedToken() ? linkedPage() : ''
       // before the session: other windows look for the user's things as soon as they hear of him
-      if (isOther) exchangeStorage(former, userId)
+      if (isOther) keepingLinks(() => exchangeStorage(former, userId))
       else if (userId !== undefined) giveBack(userId)
       storeSession({ accessToken: token, refreshToken, expiresTime, ...(userId !== undefined && { userId }) })
       if (isOther) startOver()
+      if (linked) void relaunch(linked)
       closeSignIn()
       void this.loginAfter()
       return true
@@ -109,6 +114,7 @@ export const useUserStore = defineStore('user', {
     },
 
     logout() {
+      forgetLinks()
       this.resetUserData()
       resetStore('onboarding')
       return !this.isLogin

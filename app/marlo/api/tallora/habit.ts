@@ -18,11 +18,6 @@ export const HabitApi = productApi({
     sends: given => ({ date: new Date(), ...given }),
     toast: '已取消打卡',
   }),
-  getCheckInList: get('/tallora/plugin/habit/checkin/list', { query: fields }),
-  getCheckInDetail: get('/tallora/plugin/habit/checkin/detail?id=<id>'),
-  createCheckIn: post('/tallora/plugin/habit/checkin/create', { body: fields }),
-  updateCheckIn: put('/tallora/plugin/habit/checkin/update', { body: fields }),
-  deleteCheckIn: del('/tallora/plugin/habit/checkin/delete?id=<id>'),
   updateHabitStatus: put('/tallora/plugin/habit/status?id=<id>&status=<status>', { toast: '状态更新成功' }),
 })
 

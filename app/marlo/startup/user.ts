@@ -17,7 +17,7 @@ async function learn() {
   void themeService.followTheme(setting.theme || setting.themeCode)
 }
 
-export default function followAccount() {
+export default function watchUser() {
   const store = useUserStore()
   watch(() => store.userInfo, keepUser, { immediate: true, deep: true })
   watch(

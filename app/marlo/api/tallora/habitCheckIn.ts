@@ -1,0 +1,5 @@
+import { recordApi } from '../table'
+
+export const HabitCheckInApi = recordApi('/tallora/plugin/habit/checkin')
+
+export default HabitCheckInApi

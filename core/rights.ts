@@ -1,0 +1,4 @@
+import { fieldsOf } from './value'
+
+/** Whether the reader may change and delete a record: the server says of others' as what he sees it. */
+export const isOwn = (record: unknown) => !fieldsOf(record).sharedAs

@@ -1,0 +1,32 @@
+// What is written online, on a line that fails: a form makes one record, however often it is saved.
+import { expect, test } from 'vitest'
+import { type Fate, startWorld } from './device'
+
+const { person, open, line } = await startWorld()
+const tooLong = '早'.repeat(51)
+
+test.each<[what: string, fates: Fate[], saved: string[]]>([
+  ['its answer got lost', ['loses its answer'], ['早安', '早安']],
+  ['and a word was changed', ['loses its answer'], ['早安', '晚安']],
+  ['and the change got lost too', ['loses its answer', 'arrives', 'is lost'], ['早安', '晚安', '午安']],
+  ['but the first word was better', ['loses its answer', 'arrives', 'loses its answer'], ['早安', '晚安', '早安']],
+  ['it never arrived', ['is lost', 'meets trouble'], ['早安', '晚安', '午安']],
+  ['what was wrong with it was changed', ['is lost'], [tooLong, '晚安']],
+])('one record: %s', async (_, fates, saved) => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  const { automationService } = await import('@/marlo/service/automation')
+  const { OneWrite } = await import('@/marlo/store/one-write')
+  const names = async () => (await user.list<{ name: string }>('automation-rule')).map(({ name }) => name)
+  const rule = { trigger: 'memo_created', actions: [{ type: 'create_task', config: { title: '读' } }] }
+  line.fate = call => (/rule\/(create|update)/.test(call) && fates.shift()) || 'arrives'
+
+  const form = new OneWrite()
+  const outcomes: boolean[] = []
+  for (const name of saved) outcomes.push((await automationService.saveRule({ ...rule, name }, form)).success)
+  expect(outcomes).toEqual(saved.map((_, i) => i === saved.length - 1))
+  expect(await names()).toEqual(saved.slice(-1))
+  await automationService.saveRule({ ...rule, name: '早安' }) // another form may say the same
+  expect(await names()).toHaveLength(2)
+})

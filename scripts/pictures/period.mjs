@@ -1,0 +1,5 @@
+import { pink, tile } from '../shapes.mjs'
+
+export default {
+  'static/tallo/feature-period.svg': tile('moon-star', pink),
+}
