@@ -38,10 +38,12 @@ test('a table is read by spreadsheets as it is: bookkeeping first, words for cod
   expect(text).toMatch(/\r\n2,'=1\+1,/)
   expect(text).toContain('3,他说,"他说""好""\n走吧",red,')
   expect(text).not.toContain('日记')
-  expect(toCsv([['-', -5, null, '-5', '\t=1']])).toBe("\ufeff-,-5,,'-5,'\t=1")
-  expect(toCsv([['0123', '622848001234567', 1798834572144, '0.5', 0]])).toBe(
-    '\ufeff\t0123,\t622848001234567,\t1798834572144,0.5,0',
-  )
+  expect(toCsv([['-', -5, null, '-5', '\t=1']])).toBe('\ufeff-,-5,,\'-5,"\'\t=1"')
+  const [texts, others] = [
+    ['0123', '622848001234567', 1798834572144, '3-12', '12E3'],
+    ['0.5', 0, today],
+  ]
+  expect(toCsv([[...texts, ...others]])).toBe(`\ufeff${texts.map(text => `"\t${text}"`)},${others}`)
 })
 
 test('a document counts all and lists what is to be read', () => {

@@ -100,6 +100,17 @@ export const keep = (page: Page, values: Record<string, unknown>) =>
   page.evaluate(values => {
     for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
   }, values)
+/** Of all that the device keeps, in its small storage and in the large one. */
+export const keys = (page: Page) =>
+  page.evaluate(async () => {
+    const answer = <T>(request: IDBRequest<T>) =>
+      new Promise<T>(resolve => {
+        request.onsuccess = () => resolve(request.result)
+      })
+    const table = await answer(indexedDB.open('tallora-kept'))
+    const large = await answer(table.transaction('texts').objectStore('texts').getAllKeys())
+    return [...Object.keys(localStorage), ...large.map(String)].sort()
+  })
 /** From here on the app opens without a network. */
 export const installed = (page: Page) => page.evaluate(async () => void (await navigator.serviceWorker.ready))
 

@@ -50,9 +50,9 @@ test('what a user makes of his profile is there after a restart, and when he sig
   await expect(row(page, '隐私密码')).toContainText('30秒后锁定')
   await expect.poll(() => ask('setting/get')).toMatchObject({ theme: 'dark', weekStart: 'sun', privacyMode: true })
 
-  const expectAll = async () => {
+  const expectAll = async (bio: string) => {
     await expect(top(page).getByRole('heading', { name: '阿澄' })).toBeVisible()
-    await expect(top(page).getByText('慢慢来')).toBeVisible()
+    await expect(top(page).getByText(bio)).toBeVisible()
     await expect(avatar(page)).toHaveAttribute('src', /^\/api\/infra\/file\//)
     await expect(row(page, '主题设置')).toContainText('夜幕蓝')
     await button(page, '常用设置').click()
@@ -61,9 +61,10 @@ test('what a user makes of his profile is there after a restart, and when he sig
   }
   await page.reload()
   await unlock(page, '2468')
-  await expectAll()
+  await expectAll('慢慢来')
 
   await dialog(page, '常用设置').getByRole('button', { name: '退出登录' }).click()
+  await expect(dialog(page, '退出登录')).toContainText('只保存在这台设备上的个性签名会永久删除')
   await page.getByRole('button', { name: '确定' }).click()
   await expect(page).toHaveURL(/auth\/login$/)
   await button(page, '更多登录方式').click()
@@ -73,7 +74,7 @@ test('what a user makes of his profile is there after a restart, and when he sig
   await top(page).getByRole('checkbox').check()
   await button(page, '登录').click()
   await button(page, '我的').click()
-  await expectAll()
+  await expectAll('用心生活')
 })
 
 test('without a network nothing pretends to be saved, and what waits for one survives a clean-up', async ({

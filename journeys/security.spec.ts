@@ -1,24 +1,13 @@
 // The account's own page: what can't be undone touches its user alone; and it can be read in every theme.
 import type { Page } from '@playwright/test'
-import { dialog, expect, keep, seeToast, signIn, start, test, top } from './fixture'
+import { dialog, expect, keep, keys, seeToast, signIn, start, test, top } from './fixture'
 
 const row = (page: Page, name: string) => top(page).getByRole('button', { name })
 const confirm = (page: Page, name: string) => dialog(page).getByRole('button', { name }).click()
-/** Of all that the device keeps. */
-const keys = (page: Page) =>
-  page.evaluate(async () => {
-    const answer = <T>(request: IDBRequest<T>) =>
-      new Promise<T>(resolve => {
-        request.onsuccess = () => resolve(request.result)
-      })
-    const table = await answer(indexedDB.open('tallora-kept'))
-    const large = await answer(table.transaction('texts').objectStore('texts').getAllKeys())
-    return [...Object.keys(localStorage), ...large.map(String)].sort()
-  })
 
 test('a user clears this device, and then ends the account', async ({ page, server }) => {
   const { userId } = await signIn(page, server.address)
-  const others = 'own:0:tallora-local-backup'
+  const [others, own] = [0, userId].map(id => `own:${id}:tallora-local-backup`)
   const change = { id: 'change_1', dataType: 'task', operation: 'create', data: { title: '买菜' }, userId }
   await keep(page, {
     'aside:0:tallora-local-backup': '别人的备份', // as an earlier version of the app left it
@@ -32,8 +21,9 @@ test('a user clears this device, and then ends the account', async ({ page, serv
   await expect(dialog(page)).toContainText('有 1 项改动还没有同步')
   await confirm(page, '确定清空')
   await expect(page).toHaveURL(/index\/profile$/)
-  expect(await keys(page)).toEqual(expect.arrayContaining([others, 'tallora_theme', 'token']))
-  expect((await keys(page)).filter(key => key.startsWith(`own:${userId}`))).toEqual([])
+  const kept = await keys(page)
+  expect(kept).toEqual(expect.arrayContaining([others, own, 'tallora_theme', 'token']))
+  expect(kept.filter(key => /^(change|list|part|news):/.test(key))).toEqual([])
 
   await start(page, '/#/pages/user/info')
   const refused = { code: 500, msg: '稍后再试', data: null }

@@ -1,7 +1,7 @@
 // What someone made his own, and what he lost and got back.
 import type { Page } from '@playwright/test'
 import { themes } from '../core/theme'
-import { button, dialog, expect, seeToast, signIn, start, test, top, type } from './fixture'
+import { button, dialog, expect, keys, seeToast, signIn, start, test, top, type } from './fixture'
 
 const answer = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
 const row = (page: Page, name: string) => top(page).getByRole('button', { name: new RegExp(`^${name}`) })
@@ -53,6 +53,58 @@ test('ten deleted records come back from the backup, once, and a backup is never
   await row(page, '备份数据').click()
   await seeToast(page, '连接不上服务器')
   expect(await row(page, '备份数据').innerText()).toBe(made)
+})
+
+test('who signs out leaves nothing on the device, and takes his backup along as a file', async ({ page, server }) => {
+  const { make, userId } = await signIn(page, server.address)
+  await make('memo', { title: '地址簿' })
+  await type(page, '/pages/user/setting')
+  await row(page, '备份数据').click()
+  await seeToast(page, '备份已完成')
+  const picture = await page.evaluate(async () => {
+    const form = new FormData()
+    form.append('file', await (await fetch('/icons/app-180.png')).blob(), 'a.png')
+    const headers = { authorization: `Bearer ${JSON.parse(localStorage.getItem('token') ?? '')}` }
+    const reply = await fetch('/api/infra/file/upload', { method: 'POST', headers, body: form })
+    const { data } = await reply.json()
+    await (await fetch(data)).blob()
+    return data as string
+  })
+  const isCached = () =>
+    page.evaluate(
+      address =>
+        fetch(address, { cache: 'only-if-cached', mode: 'same-origin' }).then(
+          () => true,
+          () => false,
+        ),
+      picture,
+    )
+  expect(await isCached()).toBe(true)
+
+  await button(page, '退出登录').click()
+  await expect(dialog(page)).toContainText('只保存在这台设备上的备份会永久删除')
+  const saving = page.waitForEvent('download')
+  await answer(page, '先保存备份文件')
+  const file = await (await saving).path()
+  await answer(page, '退出登录')
+  await expect(page).toHaveURL(/auth\/login$/)
+  await expect.poll(() => keys(page)).toEqual(['tallora_device_id', 'user-id'])
+  await expect.poll(isCached).toBe(false)
+
+  const { ask, userId: other } = await signIn(page, server.address)
+  expect(other).not.toBe(userId)
+  await type(page, '/pages/user/setting')
+  for (const [chosen, told] of [
+    ['package.json', '这不是备份文件'],
+    [file, '恢复完成'],
+  ] as const) {
+    await row(page, '恢复数据').click()
+    const choosing = page.waitForEvent('filechooser')
+    await answer(page, '导入备份文件(H5)')
+    await (await choosing).setFiles(chosen)
+    await seeToast(page, told)
+  }
+  expect(await ask('memo/list')).toMatchObject([{ title: '地址簿' }])
 })
 
 test('theme, type size and pictures are those chosen, after a restart too', async ({ page, server }) => {

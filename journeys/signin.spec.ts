@@ -32,7 +32,9 @@ async function signIn(window: Page, mobile: string, then = /index\/schedule$/) {
 async function signOut(page: Page) {
   await button(page, '我的').click()
   await button(page, '退出登录').click()
-  await page.getByRole('button', { name: '确定' }).click()
+  await dialog(page)
+    .getByRole('button', { name: /^(确定|退出登录)$/ })
+    .click()
   await expect(page).toHaveURL(/auth\/login$/)
 }
 
@@ -123,10 +125,6 @@ test('whoever signs in next finds nothing of the one before, in any window', asy
   await signIn(other, '13900139004')
   await expect(await backup(other)).toContainText('未备份')
   await expect(page).toHaveURL(/index\/schedule$/)
-
-  await signOut(page)
-  await signIn(page, '13900139003')
-  await expect(await backup(page)).toContainText(/上次备份：\d/)
 })
 
 test('what a link brings is for the one who signs in next, whoever used the device before', async ({ page }) => {

@@ -31,6 +31,7 @@ export function answering({ db, dataDir, clock, settings, turns }: Server) {
 
   return async (name: string, route: Route, request: FastifyRequest, reply: FastifyReply) => {
     reply.header('cache-control', 'no-store') // it is somebody's own, unless the route says otherwise
+    if (route.forgets) reply.header('clear-site-data', '"cache"')
     const { signedIn, headers } = request
     const house = ownerOf(houseId, db, clock(), headers['time-zone'])
     const user = signedIn?.isAlive ? { ...house, id: signedIn.userId } : undefined

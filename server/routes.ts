@@ -54,6 +54,8 @@ type Table<Query, Body, Open> = { [K in keyof Query]: { query?: Query[K] } } & {
     open?: boolean
     /** The longest body in bytes, where 256 KB don't do. */
     longest?: number
+    /** Whoever makes it leaves: his browser is told to forget the pictures and recordings that it keeps. */
+    forgets?: true
     /**
      * For what is the same for everybody: the kinds that the answer follows from, with nothing else. While they stay as
      * they are, it isn't sent again.
@@ -67,6 +69,7 @@ export type Route = {
   body?: Shape | Field<unknown>
   open?: boolean
   longest?: number
+  forgets?: true
   reads?: string[]
 } & Work<Call<Shape, Field<unknown>, false>>
 /** By method and path: 'PUT /complete'. */

@@ -2,8 +2,9 @@
 import { afterAll } from 'vitest'
 import { formatRuleData, type RuleAction } from '#core/automationRule'
 import type { Session } from '#core/session'
-import type { Envelope } from '#core/value'
+import { type Envelope, type Fields, sameId, textOf } from '#core/value'
 import { createServer } from './app'
+import { kinds } from './kinds'
 
 type Server = Awaited<ReturnType<typeof createServer>>
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -23,6 +24,24 @@ export const callerOf =
     if (reply.statusCode !== 200) throw new Error(`${route}: status ${reply.statusCode}`)
     return reply.json<Envelope<T>>()
   }
+
+/** All lists by their kinds, but without ids: a record that another one names is told by its place in its list. */
+export function withoutIds(lists: Readonly<Record<string, readonly Fields[]>>) {
+  const placeOf = (kind: string, id: unknown) => lists[kind]?.findIndex(each => sameId(each.id, id))
+  const told = (kind: string, { id: _id, version: _version, ...record }: Fields) => {
+    for (const [name, { parent, tie, namesRecords }] of Object.entries(kinds.get(kind)!.fields)) {
+      const named = parent ?? tie?.kind
+      if (named && record[name]) record[name] = placeOf(named, record[name])
+      if (namesRecords)
+        record[name] = textOf(record[name]).replace(
+          /(?<="(\w+)Id":"?)\d+/g,
+          (id, named: string) => `${placeOf(named, id)}`,
+        )
+    }
+    return record
+  }
+  return Object.fromEntries(Object.entries(lists).map(([kind, list]) => [kind, list.map(each => told(kind, each))]))
+}
 
 /** An automation rule of this user's; `run` sets it off. */
 export async function ruleOf(user: ReturnType<typeof callerOf>, trigger: string, ...actions: RuleAction[]) {

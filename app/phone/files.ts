@@ -7,6 +7,18 @@ export function saveFile(name: string, content: Blob | string) {
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
 }
 
+/** The files that the user picks, none when he goes back; `attributes` tell the browser which these may be. */
+export async function pickFiles(attributes: Record<string, string> = {}) {
+  const input = document.createElement('input')
+  for (const [name, value] of Object.entries({ ...attributes, type: 'file' })) input.setAttribute(name, value)
+  await new Promise(resolve => {
+    input.addEventListener('change', resolve)
+    input.addEventListener('cancel', resolve)
+    input.click()
+  })
+  return [...(input.files ?? [])]
+}
+
 /** The usual ending of a file of this content type: 'image/svg+xml' gives 'svg'. */
 export const endingOf = (type: string) => type.split(/[/;+]/)[1] || 'bin'
 

@@ -2,7 +2,7 @@
 import { loadPicture, newCanvas, toBlob } from './canvas'
 import { cover } from './covers'
 import { layers } from './feedback'
-import { endingOf, saveFile } from './files'
+import { endingOf, pickFiles, saveFile } from './files'
 
 /** The longest side, in pixels, and the size, in bytes, that a picked picture keeps. */
 const longest = 1600
@@ -10,17 +10,12 @@ const largest = 500_000
 
 /** Local paths of pictures from the album or the camera; none when the user picked none. */
 export async function pickPictures({ count = 9, camera = false }: { count?: number; camera?: boolean } = {}) {
-  const input = document.createElement('input')
-  input.type = 'file'
-  input.accept = 'image/*'
-  input.multiple = count > 1
-  if (camera) input.setAttribute('capture', 'environment')
-  await new Promise(resolve => {
-    input.addEventListener('change', resolve)
-    input.addEventListener('cancel', resolve)
-    input.click()
+  const files = await pickFiles({
+    accept: 'image/*',
+    ...(count > 1 && { multiple: '' }),
+    ...(camera && { capture: 'environment' }),
   })
-  const pictures = [...(input.files ?? [])].filter(({ type }) => type.startsWith('image/')).slice(0, count)
+  const pictures = files.filter(({ type }) => type.startsWith('image/')).slice(0, count)
   return Promise.all(pictures.map(async file => URL.createObjectURL(await shrink(file))))
 }
 

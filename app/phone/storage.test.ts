@@ -18,7 +18,7 @@ function smallStorage(room: number) {
   }
 }
 
-test('on a full device copies give way, the largest first, and nothing else does', async () => {
+test('on a full device copies give way, the largest first, and nothing else does; for what can never fit, none', async () => {
   vi.stubGlobal('window', { localStorage: smallStorage(300) })
   const { storage } = await import('./storage')
   storage.set('tallora-shop-cache', 's'.repeat(50))
@@ -27,5 +27,5 @@ test('on a full device copies give way, the largest first, and nothing else does
   storage.set('letter', 'l'.repeat(100))
   expect(storage.keys()).toEqual(['tallora-shop-cache', 'draft', 'letter'])
   expect(() => storage.set('book', 'b'.repeat(200))).toThrow()
-  expect(storage.keys()).toEqual(['draft', 'letter'])
+  expect(storage.keys()).toEqual(['draft', 'letter', 'tallora-shop-cache'])
 })

@@ -52,17 +52,22 @@ export const storage = {
       return text // not written by this module
     }
   },
-  /** Throws when the device is full and no cache is left to give way. */
+  /** Throws when the device is full, and would be without its caches: then these stay. */
   set(key: string, value: unknown) {
     if (value === undefined) return store.removeItem(key)
     const text = JSON.stringify(value)
     if (store.getItem(key) === text) return // writing takes a hundred times as long as reading
+    const gone: (readonly [key: string, text: string])[] = []
     for (;;) {
       try {
         return store.setItem(key, text)
       } catch (error) {
         const spare = largestCache(key)
-        if (!spare) throw error
+        if (!spare) {
+          for (const entry of gone) store.setItem(...entry)
+          throw error
+        }
+        gone.push([spare, store.getItem(spare) ?? ''])
         store.removeItem(spare)
       }
     }

@@ -22,6 +22,18 @@ export function chances(seed: number) {
   }
 }
 
+/** From now on the device has no more room. */
+export function fill() {
+  const [set, room] = [ownStorage.set, ownStorage.size()]
+  return vi.spyOn(ownStorage, 'set').mockImplementation((key, value) => {
+    const before = ownStorage.get(key)
+    set(key, value)
+    if (ownStorage.size() <= room) return
+    set(key, before)
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+}
+
 const goodLine = () => ({
   network: 'wifi',
   /** Decides over each call; asked again for every repetition. */

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { toDateString } from '#core/date'
 import type { Id } from '#core/value'
 import { storage } from '@/phone/storage'
-import { chances, pause, startWorld } from './device'
+import { chances, fill, pause, startWorld } from './device'
 
 const { line, person, open } = await startWorld()
 
@@ -19,17 +19,6 @@ function hold(...calls: string[]) {
 }
 const isUnderway = (call: string) =>
   vi.waitFor(() => expect(line.log.join()).toContain(call), { interval: 1, timeout: 30_000 })
-/** From now on the device has no more room. */
-function fill() {
-  const [set, room] = [storage.set, storage.size()]
-  return vi.spyOn(storage, 'set').mockImplementation((key, value) => {
-    const before = storage.get(key)
-    set(key, value)
-    if (storage.size() <= room) return
-    set(key, before)
-    throw new DOMException('full', 'QuotaExceededError')
-  })
-}
 const titles = (tasks: { title: string }[]) => tasks.map(task => task.title).sort()
 
 test('a day in a tunnel: written, ticked, deleted, reopened, edited, and all of it arrives once', async () => {

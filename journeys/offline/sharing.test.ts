@@ -1,4 +1,5 @@
-// Two people share one device for a day: each finds his own things there, all of them, and nothing of the other.
+// Two people share one device for a day: each finds his own things there, all of them, and nothing of the other. Who signs
+// out leaves nothing but what waits to be sent.
 import { expect, test } from 'vitest'
 import { hashPasscode, mergePrivacyConfig } from '#core/setting'
 import { chances, startWorld } from './device'
@@ -52,8 +53,14 @@ test.each([28, 33, 89])('a day of chance for two, number %i', async seed => {
   const people = [await join(), await join()]
   let user: (typeof people)[number] | undefined
 
+  async function signOut() {
+    await front.signOut()
+    const { bio, apps } = structuredClone(untouched) // which the device alone knew
+    if (user) Object.assign(user.things, { bio, apps })
+    user = undefined
+  }
   async function signIn(next = people[pick(2)]!) {
-    if (pick(3)) await front.signOut()
+    if (pick(3)) await signOut()
     front.signIn(await next.signIn())
     user = next
   }
@@ -75,10 +82,8 @@ test.each([28, 33, 89])('a day of chance for two, number %i', async seed => {
     } else if (action === 1) {
       windows = [await open(world.open)]
       front = windows[0]!
-    } else if (action === 2 && !isOnline) {
-      await front.signOut()
-      user = undefined
-    } else if (action < 5 && isOnline) await signIn()
+    } else if (action === 2 && !isOnline) await signOut()
+    else if (action < 5 && isOnline) await signIn()
     else if (action < 7 && isOnline) await changeWindow()
     else if (!things) continue
     else if (action < 9) {

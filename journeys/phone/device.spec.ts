@@ -36,7 +36,7 @@ test('on a full device the caches give way, the largest first, and nothing else'
   await keep('tallora-memo-cache', 1000)
   await keep('tallora-todo-cache', 2000)
   expect(await keep('queue', 1500)).toEqual(['queue', 'tallora-memo-cache', 'tallora-profile-settings-cache'])
-  expect(await keep('backup', 4000)).toEqual(['failed', 'queue', 'tallora-profile-settings-cache'])
+  expect(await keep('book', 4000)).toEqual(['failed', 'queue', 'tallora-memo-cache', 'tallora-profile-settings-cache'])
 })
 
 test('what comes in quantity has room, keeps its type, and is written as a whole or not at all', async ({ page }) => {

@@ -101,6 +101,7 @@ export default routes('/member/auth', {
 
   'POST /logout': {
     open: true,
+    forgets: true,
     run: ({ house, session }) => {
       if (session) endSession(house, session)
       return true

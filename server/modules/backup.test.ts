@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { declaredKinds } from '#core/kinds'
-import { type Fields, sameId, textOf } from '#core/value'
-import { kinds } from '../kinds'
-import { startServer } from '../testing'
+import type { Fields } from '#core/value'
+import { startServer, withoutIds } from '../testing'
 
 const { person } = await startServer()
 type Person = Awaited<ReturnType<typeof person>>
@@ -96,20 +95,9 @@ async function fill(user: Person) {
   for (const kind of ['memo', 'countdown', 'diary', 'plan', 'exam'])
     await make(kind, { title: kind, examDate: '2027-01-09' })
 }
-/** Without ids: a record that another one names is told by its place in its list. */
 async function readable(user: Person) {
-  const lists = new Map<string, Fields[]>()
-  for (const kind of declaredKinds.keys()) lists.set(kind, await listOf(user, pathOf(kind)))
-  const placeOf = (kind: string, id: unknown) => lists.get(kind)!.findIndex(each => sameId(each.id, id))
-  const told = (kind: string, { id: _id, version: _version, ...record }: Fields) => {
-    for (const [name, { parent, tie }] of Object.entries(kinds.get(kind)!.fields)) {
-      const named = parent ?? tie?.kind
-      if (named && record[name]) record[name] = placeOf(named, record[name])
-    }
-    const settings = textOf(record.triggerConfig).replace(/\d+/, id => String(placeOf('goal', id)))
-    return { ...record, ...(settings && { triggerConfig: settings }) }
-  }
-  return Object.fromEntries([...lists].map(([kind, list]) => [kind, list.map(record => told(kind, record))]))
+  const lists = [...declaredKinds.keys()].map(async kind => [kind, await listOf(user, pathOf(kind))] as const)
+  return withoutIds(Object.fromEntries(await Promise.all(lists)))
 }
 
 test('an account with every kind in it comes back whole in an empty one of another server, whose ids are the same', async () => {
@@ -155,4 +143,7 @@ test('nobody brings back what is not his, nor records that devices keep no copy 
   expect(await listOf(other, 'memo')).toMatchObject([{ title: '' }])
   expect(await listOf(user, 'memo')).toEqual([])
   expect((await user('POST /tallora/backup/restore', { dataType: 'session', records: [{}] })).code).not.toBe(0)
+  const shared = { id: 5, title: '买菜', familyId: 7 }
+  await other('POST /tallora/backup/restore', { dataType: 'task', account: 'another one', records: [shared] })
+  expect(await listOf(other, 'task')).toMatchObject([{ title: '买菜', familyId: null }])
 })

@@ -23,6 +23,8 @@ const successors = records(
   { index: ['former'], isNote: true },
 )
 
+/** Whether backups hold such records. */
+const isKept = (kind: string) => declaredKinds.has(kind) || kind === 'automationRule'
 const isThere = (user: Owner, kind: AnyRecords, record: number) => kind.find(user, sql`id = ${record}`).length > 0
 
 /** The deletion in which each record went, by itself or as a part of another one. */
@@ -79,8 +81,11 @@ function restorer(user: Owner, account: string | null) {
   /** All fields, those that only the server writes too: the record is the user's own. It names others as they are here. */
   function read(kind: AnyRecords, record: Fields): Fields {
     const row: Fields = readAll(kind.fields, record, user.zone)
-    for (const { name, named, form } of namesIn(kind))
-      if (Number(row[name])) row[name] = form(idHere(named, Number(row[name])))
+    for (const { name, named, form } of namesIn(kind)) {
+      // another account isn't in the families of the first one
+      if (account && !isKept(named)) row[name] = kind.fields[name]!.initial
+      else if (Number(row[name])) row[name] = form(idHere(named, Number(row[name])))
+    }
     for (const [name, { namesRecords }] of Object.entries(kind.fields))
       if (namesRecords)
         row[name] = String(row[name]).replace(/(?<="(\w+)Id":"?)\d+/g, (id, named: string) =>
@@ -129,8 +134,7 @@ export default routes('/tallora/backup', {
     longest: 4_000_000,
     body: { dataType: text(50), account: text(50).or(null), records: list(anything(200_000), 50).named('记录') },
     run: ({ user, body: { dataType, account, records } }) => {
-      const isKept = declaredKinds.has(dataType) || dataType === 'automationRule'
-      const kind = (isKept && kinds.get(dataType)) || refuse('暂不支持恢复这类数据')
+      const kind = (isKept(dataType) && kinds.get(dataType)) || refuse('暂不支持恢复这类数据')
       const bringBack = restorer(user, account)
       const refused: { id: unknown; msg: string }[] = []
       const restored = records.map(fieldsOf).filter(record => {

@@ -4,7 +4,7 @@ import { fieldsOf, idOf, listOf, toNumber } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
 import { followUser } from '@/marlo/session/device'
-import { lastUser } from '@/marlo/session/session'
+import { lastUser, signedInUser } from '@/marlo/session/session'
 import { onAppHide } from '@/phone/hooks'
 import { type Entry, kept } from '@/phone/kept'
 import { isFull, tellFull } from './keep'
@@ -79,7 +79,8 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
   }
 
   async function write() {
-    if (followUser()) return // another window let someone else in: what was here isn't his
+    // another window let someone else in, or this user out: nothing of what was here is left behind
+    if (followUser() || signedInUser() === undefined) return
     const copy = state()
     if (!copy) return
     const needless = [...(copy.needless ?? [])]

@@ -19,11 +19,13 @@ export const isFull = (error: unknown) => Object(error).name === 'QuotaExceededE
 
 /** Rejects when the device is full and holds nothing that the server has, or too little of it. */
 export async function withRoom<T>(write: () => Promise<T>, size: () => number): Promise<T> {
-  for (;;) {
+  for (let made = 0; ; ) {
     try {
       return await write()
     } catch (error) {
-      if (!isFull(error) || !(await makeRoom(size()))) throw error
+      const more = isFull(error) && (await makeRoom(size() - made))
+      if (!more) throw error
+      made += more
     }
   }
 }
@@ -33,8 +35,8 @@ export const keep = (entries: readonly Entry[]) =>
     () => JSON.stringify(entries).length,
   )
 
-let making: Promise<boolean> | undefined
-/** For all who find the device full at the same moment. */
+let making: Promise<number> | undefined
+/** For all who find the device full at the same moment. Answers how many characters there is room for now. */
 function makeRoom(size: number) {
   making ??= dropOldest(size).finally(() => {
     making = undefined
@@ -45,9 +47,11 @@ function makeRoom(size: number) {
 async function dropOldest(size: number) {
   const writtenAt = ([, head]: [string, unknown]) => toNumber(fieldsOf(head).writtenAt)
   const [oldest] = [...(await kept.read('list:'))].sort((a, b) => writtenAt(a) - writtenAt(b))
-  if (!oldest || size > (await kept.size('part:'))) return false
+  if (!oldest || size > (await kept.size('part:'))) return 0
   tellFull()
   const [head] = oldest
-  await kept.clear(head, `${head.replace('list:', 'part:')}:`)
-  return true
+  const parts = `${head.replace('list:', 'part:')}:`
+  const room = head.length + (await kept.size(parts))
+  await kept.clear(head, parts)
+  return room
 }

@@ -54,6 +54,8 @@ export interface KnownKind {
   find(id: Id): ({ id: Id } & object) | undefined
   /** What the server is sent to make a record anew. */
   payload(record: object): Fields
+  /** The kinds that its records name. */
+  named: readonly DataType[]
   /** As the store's own: shown at once, and sent. */
   update(input: { id: Id } & Fields): Promise<unknown>
   /** Fetches the list anew, quietly. */

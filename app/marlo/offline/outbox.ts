@@ -5,7 +5,7 @@ import { type Change, type DataType, isTempId, type Layer, type QueuedChange, re
 import type { Fields, Id } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
-import { lastUser } from '@/marlo/session/session'
+import { lastUser, signedInUser } from '@/marlo/session/session'
 import { timeZone } from '@/phone/device'
 import { type Entry, kept } from '@/phone/kept'
 import { serverNow } from './clock'
@@ -228,7 +228,8 @@ export function settle(change: QueuedChange, madeId?: Id, isUrgent = true) {
   const more = { ...(tempId && { tempId }), ...(seen !== undefined && { seen }) }
   const taken: News = { id: change.id, dataType, operation, data, isEvent, createdAt, at: moment(), ...more }
   leave(change)
-  void hasRoomFor([...entries, [newsKey(taken), taken]])
+  if (signedInUser() !== undefined) entries.push([newsKey(taken), taken]) // who has signed out leaves no texts here
+  void hasRoomFor(entries)
   become({ changes: rest, news: [...now.news, taken] }, isUrgent)
 }
 

@@ -272,6 +272,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     open: async () => (await openList()) && isKnown,
     find,
     payload: record => kind.payload({ ...record }),
+    named: Object.values(kind.references ?? {}),
     update: input => update(input as { id: Id } & Partial<Clean>),
     refresh: () => startList('', query.value, { silent: true }),
     saved: (change, id) => kind.saved?.(change, find(id) ?? clean({ ...change.data, id })),

@@ -10,7 +10,7 @@ import { useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
 import { pickPictures } from '@/phone/pictures'
 
-/** Only this device knows the bio; it is put aside with its user when he signs out. */
+/** Only this device knows the bio, until its user signs out. */
 const bioKey = 'tallora-profile-bio'
 const defaultBio = '用心生活，高效工作 ✨'
 

@@ -1,17 +1,18 @@
 // Writes the user's records into a file of his own.
 import { type ExportedData, type ExportFormat, exportFile, exportFormats } from '#core/export'
 import { listNameOf } from '#core/kinds'
+import { isOwn } from '#core/rights'
 import { today } from '@/marlo/helper/today'
 import { allKinds } from '@/marlo/offline/kinds'
 import { actionSheet, dialog, loading, toast } from '@/phone/feedback'
 import { saveFile } from '@/phone/files'
 
-/** All lists, as the server or the device has them; nothing when one of them can't be had. */
+/** All lists of his own, as the server or the device has them; nothing when one of them can't be had. */
 async function collectUserData(): Promise<ExportedData | undefined> {
   const kinds = await allKinds()
   const loaded = await Promise.all(kinds.map(([, kind]) => kind.open()))
   if (!loaded.every(Boolean)) return
-  return Object.fromEntries(kinds.map(([type, kind]) => [listNameOf(type), kind.read()]))
+  return Object.fromEntries(kinds.map(([type, kind]) => [listNameOf(type), kind.read().filter(isOwn)]))
 }
 
 export async function executeExport() {

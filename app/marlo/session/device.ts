@@ -1,6 +1,6 @@
 // Another person signs in on this device: nothing of the former user may be seen, changed or lost.
 import { isKept } from '#core/storage-keys'
-import type { Id } from '#core/value'
+import { fieldsOf, type Id, parseJson } from '#core/value'
 import { homeTabRoute } from '@/marlo/config/entries'
 import { copiesOf } from '@/marlo/offline/keep'
 import { userChanged } from '@/marlo/seams'
@@ -32,10 +32,6 @@ function move(from: string, to: string) {
   storage.remove(from) // first: there may be no room for it twice
   storage.set(to, value)
 }
-/** Keeps for its owner what exists only here, until he signs in again. */
-export function putAside(owner: Id, keys: readonly string[]) {
-  for (const key of keys) move(key, asideKey(owner, key))
-}
 /** Gives a user back what was kept for him, unless something newer has taken its place. */
 export function giveBack(user: Id) {
   const keys = storage.keys()
@@ -49,10 +45,7 @@ export function giveBack(user: Id) {
 export function exchangeStorage(former: Id, user: Id) {
   const personal = storage.keys().filter(key => !keysOfDevice.has(key) && !key.startsWith('aside:') && !isKept(key))
   personal.filter(isCache).forEach(storage.remove)
-  putAside(
-    former,
-    personal.filter(key => !isCache(key)),
-  )
+  for (const key of personal) if (!isCache(key)) move(key, asideKey(former, key))
   giveBack(user)
   void kept.clear(...copiesOf(former))
 }
@@ -80,9 +73,14 @@ export function forgetUser(isSpared: (key: string) => boolean = () => false) {
   const isOthers = (key: string) =>
     keysOfDevice.has(key) || isKept(key) || (key.startsWith('aside:') && !key.startsWith(asideKey(user)))
   for (const key of storage.keys()) if (!isOthers(key) && !isSpared(key)) storage.remove(key)
-  void kept.clear(`change:${user}:`, `own:${user}:`, ...copiesOf(user))
+  const inQuantity = [`change:${user}:`, `own:${user}:`, ...copiesOf(user)]
+  void kept.clear(...inQuantity.filter(key => !isSpared(key)))
   forgetMemory() // it would write itself back
 }
+
+/** What the server hasn't got yet: changes, and settings that say so. */
+export const isWaiting = (key: string) =>
+  /^change:|-waiting$/.test(key) || fieldsOf(parseJson(storage.get(key))).isUnsent === true
 
 /** Answers whether this window still showed someone else than the one who signed in through another window. */
 export function followUser() {

@@ -10,34 +10,44 @@ const phone = vi.hoisted(() => ({ relaunch: vi.fn(async () => {}) }))
 vi.mock('@/phone/nav', () => ({ pages: () => [{ route: 'pages/auth/login' }], relaunch: phone.relaunch }))
 
 const signIn = (userId: number) => useUserStore().setToken(`token of ${userId}`, '', 0, userId)
-const bio = () => storage.get('tallora-profile-bio')
 
 beforeEach(() => {
   storage.keys().forEach(storage.remove)
   setupStores(createApp({}))
 })
 
-test('whoever signs out is gone at once; the server is told, and his bio waits for him', async () => {
+test('whoever signs out is gone at once: the server is told, and only what waits for it stays, for him alone', async () => {
   const sent: (string | null)[] = []
   vi.stubGlobal('fetch', (address: string, init: RequestInit) => {
     if (address.endsWith('/logout')) sent.push(new Headers(init.headers).get('authorization'))
     return new Promise(() => {})
   })
   signIn(1)
-  storage.set('tallora-profile-bio', '甲的签名')
+  const unsent = {
+    'change:1:a': { title: '买菜' },
+    'tallora-looks-waiting': { theme: 'ocean' },
+    'tallora-period-settings': JSON.stringify({ cycle: 28, isUnsent: true }),
+  }
+  const others = { 'own:2:tallora-local-backup': '乙的备份', tallora_device_id: 'device_1' }
+  const gone = {
+    'own:1:tallora-local-backup': '甲的备份',
+    'own:1:form:diary': '写到一半',
+    'list:1:tallora-todo-cache': { parts: ['a'] },
+    'part:1:tallora-todo-cache:a': ['甲的事项'],
+    'tallora-profile-bio': '甲的签名',
+    tallora_theme: 'ocean',
+  }
+  for (const [key, value] of Object.entries({ ...unsent, ...others, ...gone })) storage.set(key, value)
   await signOut()
-  expect([storage.get('token'), storage.get('tallora-privacy-unlocked-at'), bio()]).toEqual([undefined, '0', undefined])
   expect(phone.relaunch).toHaveBeenCalledWith('/pages/auth/login')
-  await vi.waitFor(() => expect(sent).toEqual(['Bearer token of 1']))
+  const left = [...Object.keys({ ...unsent, ...others }), 'user-id'].sort()
+  await vi.waitFor(() => expect([storage.keys().sort(), sent]).toEqual([left, ['Bearer token of 1']]))
 
-  signIn(1)
-  expect(bio()).toBe('甲的签名')
-  await signOut()
   signIn(2)
-  expect(bio()).toBeUndefined()
+  expect(storage.get('tallora-looks-waiting')).toBeUndefined()
   await signOut()
   signIn(1)
-  expect(bio()).toBe('甲的签名')
+  expect(storage.get('tallora-looks-waiting')).toEqual({ theme: 'ocean' })
 })
 
 test('whoever signs in again at once is asked for anew: nothing is left of him in memory', async () => {

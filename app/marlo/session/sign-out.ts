@@ -1,19 +1,19 @@
 import { AuthApi } from '@/marlo/api/member/auth'
 import { loginRoute } from '@/marlo/helper/auth-guard'
-import { resetPrivacyUnlock } from '@/marlo/service/profile-settings'
 import { useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
 import { relaunch } from '@/phone/nav'
-import { putAside } from './device'
-import { lastUser, storedToken } from './session'
+import { forgetUser, isWaiting } from './device'
+import { storedToken } from './session'
 
-/** The one way out, for every page. Whether the server hears of it or not, this device forgets the session. */
+/**
+ * The one way out, for every page; whoever taps it is asked by `useSignOut`. Whether the server hears of it or not, this
+ * device forgets its user: only what waits to be sent stays, until he signs in again.
+ */
 export async function signOut(message = '已退出登录') {
-  const user = lastUser()
   void AuthApi.logout({ silent: true, isKept: true, token: storedToken() })
   useUserStore().logout()
-  resetPrivacyUnlock()
-  if (user !== undefined) putAside(user, ['tallora-profile-bio'])
+  forgetUser(isWaiting)
   toast(message, { icon: 'success' })
   await relaunch(loginRoute)
 }

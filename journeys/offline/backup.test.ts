@@ -1,0 +1,122 @@
+// Whoever loses his phone, or begins anew, has all of it again from a file.
+import { expect, test, vi } from 'vitest'
+import { declaredKinds, syncedKinds } from '#core/kinds'
+import { type Fields, fieldsOf, isEqual, listOf } from '#core/value'
+import { storage } from '@/phone/storage'
+import type { Field } from '../../server/fields'
+import { kinds } from '../../server/kinds'
+import { withoutIds } from '../../server/testing'
+import { fill, startWorld } from './device'
+
+const { person, open } = await startWorld()
+
+const names = [...declaredKinds.keys()]
+/** Two records of each kind; the second names the first. */
+const idFor = (kind: string, second = 0) => 1000 + 2 * names.indexOf(kind) + second
+
+/** Something that the field takes, and that doesn't stand there by itself. */
+function valueFor(kind: string, name: string, field: Field<unknown>, second: number) {
+  const named = field.parent ?? field.tie?.kind
+  if (named === kind) return second ? idFor(kind) : undefined
+  if (named) return names.includes(named) ? idFor(named) : undefined
+  if (field.namesRecords) return `{"goalId":${idFor('goal')}}`
+  const texts = [`${name} ${second}`, `2026-03-0${second + 1}T08:00:00`, `0${second + 1}:30`]
+  return [...texts, 2030 + second, 5 + second, 2 + second, 1, true, ['a'], [{}]].find(value => {
+    try {
+      return !isEqual(field.read(value, 'Asia/Shanghai'), field.initial)
+    } catch {
+      return false // it is of another type
+    }
+  })
+}
+const recordFor = (kind: string, second: number): Fields => ({
+  id: idFor(kind, second),
+  createTime: `2026-02-0${second + 1}T08:00:00`,
+  updateTime: `2026-02-0${second + 1}T09:00:00`,
+  ...Object.fromEntries(
+    Object.entries(kinds.get(kind)!.fields).map(([name, field]) => [name, valueFor(kind, name, field, second)]),
+  ),
+})
+
+const fileOf = (backup: object) => new Blob([JSON.stringify(backup)])
+const listsOf = ({ data }: Fields) =>
+  Object.fromEntries(
+    Object.entries(fieldsOf(data)).map(([name, list]) => [syncedKinds[name]!, listOf(list).map(fieldsOf)]),
+  )
+/** Someone new, on a phone of his own; with the services of this run of the app. */
+async function begin() {
+  const app = await open()
+  app.signIn(await (await person()).signIn())
+  const { BackupApi } = await import('@/marlo/api/tallora/backup')
+  const services = [import('@/marlo/service/backup'), import('@/marlo/service/restore')] as const
+  const [backup, restore] = await Promise.all(services)
+  return { app, BackupApi, ...backup, ...restore }
+}
+
+test('an account with every kind in it comes back from the file into an empty one, field by field', async () => {
+  const one = await begin()
+  let left = names
+  for (let turn = 0; turn < 4; turn++) {
+    const refused: string[] = []
+    for (const kind of left) {
+      const records = [0, 1].map(second => recordFor(kind, second))
+      const reply = await one.BackupApi.restoreRecords(kind, records, 'somebody')
+      if (listOf(fieldsOf(fieldsOf(reply).data).refused).length) refused.push(kind) // its whole isn't there yet
+    }
+    left = refused
+  }
+  const backup = await one.collectBackup('1')
+  const before = listsOf(backup)
+  expect([left, names.filter(kind => !before[kind]?.length)]).toEqual([[], []])
+
+  const other = await begin()
+  expect(await other.restoreBackup(await other.readBackup(fileOf(backup)))).toBe('')
+  expect(withoutIds(listsOf(await other.collectBackup('1')))).toEqual(withoutIds(before))
+})
+
+test('what is no backup, or not all of one, is told; one refusal stops nothing else, and all are', async () => {
+  const { app, collectBackup, readBackup, restoreBackup } = await begin()
+  const whole = await collectBackup('1')
+  const [text, { meta, data }] = [JSON.stringify(whole), whole]
+  const wrong: [Blob, string][] = [
+    [new Blob(['{"exportTime":"2027-01-31"}']), '这不是备份文件'],
+    [new Blob([text.slice(0, -100)]), '备份文件不完整，请换一份'],
+    [fileOf({ meta }), '备份文件缺少数据'],
+    [fileOf({ meta: { ...fieldsOf(meta), formatVersion: '1.10.0' }, data }), '这份备份来自更新的版本，请先更新应用'],
+    [fileOf({ meta, data: { ...fieldsOf(data), dreams: [{ id: 1 }] } }), '这份备份来自更新的版本，请先更新应用'],
+  ]
+  for (const [file, message] of wrong)
+    await expect(readBackup(file).then(restoreBackup), message).rejects.toThrow(message)
+
+  const [long, memos] = ['长'.repeat(300), [{ id: 1, title: '留下' }]]
+  const tasks = [{ id: 1, title: '买菜' }, ...[2, 3].map(id => ({ id, title: long }))]
+  const told = await restoreBackup({ ...whole, data: { tasks, memos }, profile: { nickname: long } })
+  expect(told.split('\n')).toEqual([
+    '有 3 条未能恢复：',
+    '2 条事项：标题最多 200 个字',
+    expect.stringMatching(/^1 条头像和昵称：/),
+  ])
+  expect([...app.todo().taskList, ...app.memos().memoList].map(({ title }) => title)).toEqual(['买菜', '留下'])
+})
+
+test('on a full device lists give way to what fits then, and to nothing else: the last backup stays', async () => {
+  const { app, makeBackup, keptBackup } = await begin()
+  const { keep } = await import('@/marlo/offline/keep')
+  const lists = () => storage.keys().filter(key => key.startsWith('part:'))
+  const has = (name: string) => lists().some(key => key.includes(name))
+  await makeBackup('1')
+  const before = await keptBackup()
+  await app.memos().createMemo({ content: '长'.repeat(2000) })
+  await app.todo().createTask({ title: '长文', description: '长'.repeat(1000) })
+  await Promise.all([app.memos().fetchMemoList(), app.todo().fetchTaskList()])
+  app.hide()
+  await vi.waitFor(() => expect([has('memo'), has('todo')]).toEqual([true, true]))
+
+  const [full, all] = [fill(), lists()]
+  await expect(makeBackup('2')).rejects.toThrow('手机存储空间不足')
+  expect([await keptBackup(), lists()]).toEqual([before, all])
+  const room = all.reduce((sum, key) => sum + storage.length(key), 0)
+  await keep([['own:7:letter', '长'.repeat(room - 50)]])
+  expect(lists()).toEqual([])
+  full.mockRestore()
+})
