@@ -23,6 +23,11 @@ export const smsScenes = {
   changePassword: 3,
   resetPassword: 4,
   resetPasscode: 5,
+  /** Beside a password, after too many wrong ones. */
+  passwordLogin: 6,
+  /** To the number that is left. */
+  leaveMobile: 7,
+  deleteAccount: 8,
 } as const
 export type SmsScene = keyof typeof smsScenes
 

@@ -50,7 +50,7 @@ test('a user resets a password, signs in, and changes number and password', asyn
   await expect(page).toHaveURL(/sync\/test$/)
 
   await open(page, 'changeMobile')
-  await fill(page, { 手机号: '13900139012' })
+  await fill(page, { 密码: 'river-stone', 手机号: '13900139012' })
   await enterCode('13900139012')
   await tap(page, '确认')
   await expect(popup(page)).toBeHidden()

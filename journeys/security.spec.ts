@@ -28,16 +28,16 @@ test('a user clears this device, and then ends the account', async ({ page, serv
   await start(page, '/#/pages/user/info')
   const refused = { code: 500, msg: '稍后再试', data: null }
   await page.route('**/member/user/delete', route => route.fulfill({ json: refused }))
-  const end = async () => {
-    await row(page, '注销账号').click()
-    await confirm(page, '确定注销')
-    await confirm(page, '我确定')
-  }
-  await end()
+  await row(page, '注销账号').click()
+  await confirm(page, '确定注销')
+  await confirm(page, '我确定')
+  await dialog(page, '账号').getByLabel('密码').fill('1234')
+  const end = dialog(page, '账号').getByRole('button', { name: '注销', exact: true })
+  await end.click()
   await seeToast(page, '稍后再试')
   await expect(page).toHaveURL(/user\/info$/)
   await page.unroute('**/member/user/delete')
-  await end()
+  await end.click()
   await seeToast(page, '注销申请已提交')
   await expect(page).toHaveURL(/auth\/login$/)
   await expect.poll(() => keys(page)).toEqual([others, 'tallora_device_id', 'user-id'])

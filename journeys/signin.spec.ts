@@ -109,6 +109,28 @@ test('the first code drops a password that nobody had confirmed, says so and off
   await expect(page.getByRole('dialog', { name: '账号' })).toContainText('修改密码')
 })
 
+test('whom strangers kept out gets in with his password and a code', async ({ page, server }) => {
+  const mobile = '13900139006'
+  const headers = { 'content-type': 'application/json' }
+  const post = (way: string, password: string) =>
+    fetch(`${server.address}/api/member/auth/${way}`, {
+      method: 'POST',
+      headers,
+      body: JSON.stringify({ mobile, password }),
+    })
+  await post('register', '1234')
+  await Promise.all(Array.from({ length: 10 }, () => post('login', 'wrong')))
+  await page.goto('/#/pages/auth/login')
+  await choose(page, '密码登录')
+  await top(page).getByRole('checkbox').check()
+  await fill(page, { 手机号: mobile, 密码: '1234' })
+  await button(page, '登录').click()
+  await seeToast(page, '请同时输入短信验证码')
+  await fill(page, { 验证码: await codeFor(page, mobile, server.dataDir) })
+  await button(page, '登录').click()
+  await expect(page).toHaveURL(/index\/schedule$/)
+})
+
 test('whoever signs in next finds nothing of the one before, in any window', async ({ page, context }) => {
   const backup = async (window: Page) => {
     await type(window, '/pages/user/setting')

@@ -1,6 +1,6 @@
 // From a request to its answer: who asks, what he may do, and how long others wait for it.
 import type { FastifyReply, FastifyRequest } from 'fastify'
-import type { Db } from './database'
+import { type Db, whenFree } from './database'
 import { read } from './fields'
 import { receive } from './files'
 import { begin } from './long'
@@ -43,22 +43,24 @@ export function answering({ db, dataDir, clock, settings, turns }: Server) {
     const device = { id: String(headers['device-id'] ?? ''), at: house.at, seen, seenFields }
     const author = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
     // what an open call answers may be a session, and that is never kept
-    const changeId = request.method === 'GET' || route.open ? '' : String(headers['change-id'] ?? '')
+    const isKept = request.method !== 'GET' && !route.open && !route.keepsNoAnswer
+    const changeId = isKept ? String(headers['change-id'] ?? '') : ''
     const address = networkOf(request.ip ?? '') // whoever has hung up has none: what he wrote counts all the same
     const who = user?.id ?? address
 
     /** Does all or nothing, when it is this user's turn. What is answered is on the disk. */
     async function commit<T>(work: () => T, id = changeId): Promise<T> {
-      const result = await turns.take(who, () =>
-        db.transaction(() => {
-          // he may have left while his request was on its way
-          if (user && signedIn && !isOpen(house, signedIn.session)) refuse('登录已过期，请重新登录', 401)
-          const repeatable = () => (user && id ? answerOnce(user, name, id, work) : work())
-          const isFree = !user || request.method === 'GET' || request.method === 'DELETE'
-          return keepingRefusal(isFree ? repeatable : () => withinRoom(user, repeatable))
-        }),
-      )
-      await db.saved()
+      const isReading = request.method === 'GET'
+      const whole = () => {
+        // he may have left while his request was on its way
+        if (user && signedIn && !isOpen(house, signedIn.session)) refuse('登录已过期，请重新登录', 401)
+        const repeatable = () => (user && id ? answerOnce(user, name, id, work) : work())
+        const isFree = !user || isReading || request.method === 'DELETE'
+        return keepingRefusal(isFree ? repeatable : () => withinRoom(user, repeatable))
+      }
+      const result = await whenFree(() => turns.take(who, () => db.transaction(whole, isReading)))
+      // a disk that takes nothing more can still be read
+      await db.saved().catch(error => isReading || Promise.reject(error))
       if (result instanceof Refusal) throw result
       return result as T
     }

@@ -6,16 +6,20 @@ import Fastify, { type FastifyError, type FastifyInstance, type FastifyRequest }
 import type { Envelope } from '#core/value'
 import { answering } from './answer'
 import { compressed } from './compress'
-import { Db } from './database'
+import { whenFree } from './database'
 import { doDue } from './due'
 import { serveUploads } from './files'
+import { openFolder } from './folder'
 import { kinds } from './kinds'
+import { tidyOutbox } from './member/codes'
+import { leaveAgain } from './member/leaving'
 import { sessionOf } from './member/sessions'
+import { beginNumbers } from './numbers'
 import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
-import { beginCounts } from './room'
 import type { Routes } from './routes'
 import { type Settings, usual } from './settings'
+import { report } from './troubles'
 import { Turns } from './turns'
 
 declare module 'fastify' {
@@ -39,18 +43,24 @@ interface Start extends Partial<Settings> {
 
 export async function createServer({ clock = Date.now, modules = allModules(), ...chosen }: Start) {
   const settings = { ...usual, ...chosen }
-  const db = new Db(settings.dataDir, settings.recordKey, settings.recordRoom)
+  const { db, close } = openFolder(settings)
   const isMemory = settings.dataDir === ':memory:'
   const dataDir = isMemory ? mkdtempSync(join(tmpdir(), 'tallora-')) : resolve(settings.dataDir)
   kinds.forEach(kind => kind.prepare(db))
-  beginCounts(db, clock())
-  const tidy = () => kinds.forEach(kind => kind.tidy(db, clock()))
-  tidy()
-  const tidying = setInterval(tidy, day).unref()
+  beginNumbers(db, clock())
+  db.serve()
+  const house = () => ownerOf(houseId, db, clock())
+  leaveAgain(house(), dataDir)
+  async function tidy() {
+    kinds.forEach(kind => kind.tidy(db, clock()))
+    tidyOutbox(house(), dataDir)
+  }
+  await tidy()
+  const tidying = setInterval(() => whenFree(tidy).catch(error => report(error, dataDir)), day).unref()
   const turns = new Turns()
   let work = Promise.resolve()
   const working = setInterval(() => {
-    work = work.then(() => doDue(turns, ownerOf(houseId, db, clock())))
+    work = work.then(() => doDue(turns, house()))
   }, minute).unref()
 
   const app = Fastify({
@@ -61,7 +71,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   app.addHook('onClose', () => {
     clearInterval(tidying)
     clearInterval(working)
-    db.close()
+    close()
     if (isMemory) rmSync(dataDir, { recursive: true })
   })
   app.addHook('onRequest', async (_request, reply) => void reply.header('x-content-type-options', 'nosniff'))
@@ -71,7 +81,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   async function serveApi(api: FastifyInstance) {
     api.register(multipart, { limits: { files: 1, fields: 10, fileSize: largestUpload } })
     api.decorateRequest('signedIn', undefined)
-    api.setErrorHandler<FastifyError>((error, request, reply) => reply.code(200).send(explain(error, request)))
+    api.setErrorHandler<FastifyError>((error, request, reply) => reply.code(200).send(explain(error, request, dataDir)))
     api.addHook('onRequest', async (_request, reply) => void reply.header('server-time', clock()))
     api.addHook('onSend', compressed)
     // bodies are parsed when it is their sender's turn
@@ -90,7 +100,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
         // before the body is read: whoever isn't signed in can't keep the server busy with it
         onRequest: async request => {
           const token = request.headers.authorization?.replace(/^Bearer /, '')
-          request.signedIn = token ? sessionOf(ownerOf(houseId, db, clock()), token) : undefined
+          request.signedIn = token ? sessionOf(house(), token) : undefined
           if (!route.open && !request.signedIn?.isAlive) refuse(token ? '登录已过期，请重新登录' : '请先登录', 401)
         },
         handler: (request, reply) => answer(name, route, request, reply),
@@ -109,11 +119,11 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
 
 const refusal = (msg: string, code: number): Envelope => ({ code, msg, data: null })
 
-function explain(error: FastifyError | Refusal, request: FastifyRequest) {
+function explain(error: FastifyError | Refusal, request: FastifyRequest, dataDir: string) {
   if (error instanceof Refusal) return refusal(error.message, error.code)
   if (error.statusCode === 413) return refusal('内容太大了', 413)
   if (error.statusCode && error.statusCode < 500) return refusal('请求的格式不对', 400)
   // without the query: it may hold a secret
-  console.error(request.method, request.routeOptions.url, error)
-  return refusal('服务器开小差啦，请稍后再试', 500)
+  const trouble = report(error, dataDir, request.method, request.routeOptions.url ?? '')
+  return trouble ? refusal(trouble.told, trouble.code) : refusal('服务器开小差啦，请稍后再试', 500)
 }

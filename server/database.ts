@@ -1,5 +1,6 @@
-import { closeSync, fdatasync, mkdirSync, openSync } from 'node:fs'
+import { closeSync, fdatasync, mkdirSync, openSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import Database from 'better-sqlite3'
 import { Vault } from './vault'
@@ -32,7 +33,19 @@ export function sql(texts: TemplateStringsArray, ...values: unknown[]): Sql {
   )
 }
 
+export const databaseOf = (dataDir: string) => join(dataDir, 'tallora.db')
+export const logOf = (dataDir: string) => `${databaseOf(dataDir)}-wal`
+
+/** What the file's own head says: all is in it; the newest is only in the log beside it; it is a copy, and has no log. */
+export const heads = { whole: 0, lacksLog: 1, copy: 2 }
+
 const toDisk = promisify(fdatasync)
+/** So many pages of log are brought into the file together. */
+const longestLog = 1000
+/** In pages: so much is written anew while people wait. */
+const smallDatabase = 2000
+const filesIn = (dataDir: string) =>
+  [databaseOf(dataDir), logOf(dataDir)].map(path => statSync(path, { throwIfNoEntry: false })?.ino).join()
 
 /** The one SQLite file. Every statement is prepared once. */
 export class Db {
@@ -45,6 +58,9 @@ export class Db {
   private isSaved = true
   private saving: Promise<void> = Promise.resolve()
   private nextSaving: Promise<void> | undefined
+  /** Which files are written to: someone may put others in their place. */
+  private readonly files: string = ''
+  private readonly afterwards: (() => void)[] = []
 
   readonly vault: Vault
 
@@ -56,19 +72,28 @@ export class Db {
   ) {
     const isMemory = dataDir === ':memory:'
     if (!isMemory) mkdirSync(dataDir, { recursive: true, mode: 0o700 })
-    const path = isMemory ? dataDir : join(dataDir, 'tallora.db')
-    this.base = new Database(path)
+    this.base = new Database(isMemory ? dataDir : databaseOf(dataDir))
     this.base.pragma('journal_mode = WAL')
     this.base.pragma('synchronous = NORMAL') // the rest is done by `saved`
+    this.base.pragma('secure_delete = ON') // or what was deleted could still be read in the file
     if (this.base.pragma('quick_check(1)', { simple: true }) !== 'ok')
       throw new Database.SqliteError('The database is damaged', 'SQLITE_CORRUPT')
     this.vault = new Vault(this.base, dataDir, recordKey)
-    if (!isMemory) this.log = openSync(`${path}-wal`, 'r')
+    if (isMemory) return
+    this.log = openSync(logOf(dataDir), 'r')
+    this.files = filesIn(dataDir)
+  }
+
+  /** For a server, where people wait: `whenFree` does so for them, without holding up the others. */
+  serve() {
+    this.base.pragma('busy_timeout = 0')
+    this.base.pragma('wal_autocheckpoint = 0')
+    this.bringIn()
   }
 
   /**
    * Resolves when all that was written until now outlives a power cut. Others are answered meanwhile, and many who wait
-   * need the disk once. After a failure nobody knows what it holds: from then on everything is refused.
+   * need the disk once. After a failure nobody knows what it holds: from then on nothing more is taken.
    */
   saved(): Promise<void> {
     const { log } = this
@@ -77,9 +102,37 @@ export class Db {
     this.nextSaving ??= this.saving.then(() => {
       this.nextSaving = undefined
       this.isSaved = true
-      return (this.saving = toDisk(log))
+      return (this.saving = this.save(log))
     })
     return this.nextSaving
+  }
+
+  private async save(log: number) {
+    const pages = this.get<{ log: number; checkpointed: number }>(sql`PRAGMA wal_checkpoint(NOOP)`)!
+    if (pages.log - pages.checkpointed > longestLog) this.bringIn()
+    if (filesIn(this.dataDir) !== this.files)
+      throw new Database.SqliteError('The database was replaced', 'SQLITE_READONLY_DBMOVED')
+    await toDisk(log)
+  }
+
+  /**
+   * Brings the log into the file, whose head then says that it lacks what is still to come. The log's next entry takes that
+   * back: whoever brings in all of it, a program that looks into the database say, leaves a file that is whole.
+   */
+  private bringIn(how = 'PASSIVE') {
+    this.mark(heads.lacksLog)
+    try {
+      this.base.pragma(`wal_checkpoint(${how})`)
+    } catch {} // a full disk, say: what is in the log is safe there
+    this.mark(heads.whole)
+  }
+  private mark(head: number) {
+    try {
+      this.base.pragma(`user_version = ${head}`)
+      return true
+    } catch {
+      return false
+    }
   }
 
   private prepare({ text }: Sql) {
@@ -108,17 +161,64 @@ export class Db {
     this.base.exec(text)
   }
 
-  /** All of it or nothing. */
-  transaction<T>(work: () => T): T {
-    return this.base.transaction(work).immediate()
+  /** All of it or nothing. Whoever only reads needs nobody's leave. */
+  transaction<T>(work: () => T, isReading = false): T {
+    const { length } = this.afterwards
+    const whole = this.base.transaction(work)
+    let result: T
+    try {
+      result = isReading ? whole.deferred() : whole.immediate()
+    } catch (error) {
+      this.afterwards.length = length
+      throw error
+    }
+    if (!this.base.inTransaction) for (const last of this.afterwards.splice(0)) last()
+    return result
+  }
+
+  /** Does what can't be undone when the transaction is through, and not at all if it fails. */
+  after(work: () => void) {
+    this.afterwards.push(work)
+  }
+
+  /**
+   * Leaves nothing in the files of what was deleted. Traces stay where SQLite had moved rows, so the database is written
+   * anew: a small one at once, a large one in the night.
+   */
+  wipe(isNight = false) {
+    if (isNight) this.base.pragma('temp_store = FILE')
+    const isSmall = Number(this.base.pragma('page_count', { simple: true })) < smallDatabase
+    if (isNight || isSmall) this.base.exec('VACUUM')
+    this.bringIn('TRUNCATE')
+  }
+
+  /** All that is in the database at this moment, as a file of its own. */
+  copyTo(path: string) {
+    this.run(sql`VACUUM INTO ${path}`)
+    const copy = new Database(path)
+    copy.pragma(`user_version = ${heads.copy}`)
+    copy.close()
   }
 
   get isOpen() {
     return this.base.open
   }
 
+  /** Closing takes the log away. On a full disk the file may still say that it lacks it: then both stay as they are. */
   close() {
-    this.base.close()
+    const isWhole = this.base.pragma('user_version', { simple: true }) === heads.whole || this.mark(heads.whole)
+    if (isWhole) this.base.close()
     if (this.log !== undefined) closeSync(this.log)
+  }
+}
+
+/** Another program may write beside the server, for seconds where it puts all in order: whoever writes waits for it. */
+export async function whenFree<T>(work: () => Promise<T>, patience = 10_000): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    if (patience <= 0 || !(error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY'))) throw error
+    await pause(100)
+    return whenFree(work, patience - 100)
   }
 }

@@ -1,5 +1,6 @@
 // What the server does by itself, whoever is there: each feature declares it in its own module.
 import type { Owner } from './owner'
+import { report } from './troubles'
 import type { Turns } from './turns'
 
 type Work = (house: Owner) => Iterable<() => void>
@@ -14,8 +15,10 @@ export async function doDue(turns: Turns, house: Owner) {
   for (const [name, work] of works)
     try {
       for (const piece of db.isOpen ? work(house) : [])
-        await turns.take(works, () => db.isOpen && db.transaction(piece)).catch(error => console.error(name, error))
+        await turns
+          .take(works, () => db.isOpen && db.transaction(piece))
+          .catch(error => report(error, db.dataDir, name))
     } catch (error) {
-      console.error(name, error)
+      report(error, db.dataDir, name)
     }
 }

@@ -134,7 +134,6 @@ export interface AnyRecords {
   takeParts(owner: Owner, parent: string, id: number): Removed[]
   follow(owner: Owner, tied: string, before: Fields, now: Fields): void
   insert(owner: Owner, row: Fields): number
-  removeAll(owner: Owner): void
   placed(owner: Owner, row: Fields): Fields
   figures(owner: Owner): Partial<UserStats>
 }

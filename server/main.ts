@@ -1,8 +1,14 @@
+import { spawn } from 'node:child_process'
+import { setPriority } from 'node:os'
 import process from 'node:process'
 import { createServer } from './app'
+import { isCopyDue, makeCopy } from './copy'
 import { outboxOf } from './member/codes'
 import { serveApp } from './pages'
 import { usual } from './settings'
+import { codeOf, Trouble, troubleOf } from './troubles'
+
+const minute = 60_000
 
 const {
   HOST: host = '127.0.0.1',
@@ -19,7 +25,7 @@ function numberFrom(name: string, otherwise: number) {
   process.exit(1)
 }
 
-/** What whoever starts the server can mend himself. */
+/** What else whoever starts the server can mend himself. */
 const troubles: Record<string, string> = {
   EADDRINUSE: `端口 ${PORT} 已被占用：请关掉占用它的程序，或用 PORT 指定另一个端口。`,
   EADDRNOTAVAIL: `这台机器没有地址 ${host}：请检查 HOST。`,
@@ -27,11 +33,15 @@ const troubles: Record<string, string> = {
   EACCES: `没有权限使用端口 ${PORT} 或数据文件夹 ${dataDir}：请检查 PORT 和 DATA_DIR。`,
   ERR_SOCKET_BAD_PORT: `PORT 应是 0 到 65535 的数字，现在是 ${PORT}。`,
 }
-const damaged = `数据库 ${dataDir}/tallora.db 已损坏：请用最近的备份恢复 DATA_DIR。`
-const notAnAddress = `PROXY 应是前置网页服务器的地址，现在是 ${proxy}。`
-const unwritable = `数据文件夹 ${dataDir} 无法写入：请检查 DATA_DIR。`
 
-try {
+function sentenceFor(error: unknown) {
+  if (error instanceof Trouble) return error.message
+  if (error instanceof TypeError && /^invalid (IP|range)/.test(error.message))
+    return `PROXY 应是前置网页服务器的地址，现在是 ${proxy}。`
+  return troubles[codeOf(error)] ?? troubleOf(error)?.mend(dataDir)
+}
+
+async function serve() {
   const app = await createServer({
     dataDir,
     recordKey,
@@ -50,13 +60,25 @@ try {
       // browsers hold connections on which they have asked nothing yet
       setTimeout(() => app.server.closeAllConnections(), 1000)
     })
+  // each night once: what failed is told, and tried again in the next
+  let last = 0
+  setInterval(() => {
+    if (!isCopyDue(dataDir, Date.now(), last)) return
+    last = Date.now()
+    spawn(process.execPath, [import.meta.filename, 'copy'], { stdio: 'inherit' })
+  }, 10 * minute)
+}
+
+function copy() {
+  setPriority(19) // people come first
+  makeCopy(dataDir, recordKey)
+}
+
+try {
+  await (process.argv[2] === 'copy' ? copy() : serve())
 } catch (error) {
-  const code = error instanceof Error && 'code' in error ? String(error.code) : ''
-  const isFolder = /^(SQLITE_(CANTOPEN|READONLY|PERM)|EROFS|ENOTDIR|EEXIST|ENOSPC|EPERM)/.test(code)
-  const isDamaged = /^SQLITE_(CORRUPT|NOTADB)/.test(code)
-  const isProxy = error instanceof TypeError && /^invalid (IP|range)/.test(error.message)
-  const trouble = troubles[code] ?? ((isFolder && unwritable) || (isDamaged && damaged) || (isProxy && notAnAddress))
-  if (!trouble) throw error
-  console.error(trouble)
+  const sentence = sentenceFor(error)
+  if (!sentence) throw error
+  console.error(sentence)
   process.exit(1)
 }

@@ -147,6 +147,7 @@ export function groupCalls(type: GroupType): Routes {
       },
     },
     'PUT /member-role': {
+      keepsNoAnswer: true,
       query: { ...group, userId: id, role: role.required },
       run({ user, house, query: { familyId, teamId, userId, role } }) {
         const { member } = managed(user, type, familyId || teamId, { userId })

@@ -61,10 +61,9 @@ test('a record is made, read, changed in part, and only what is declared is take
     due: '2026-02-28T09:00:00',
     parts: [{ name: '轮', x: 1 }],
   }
-  const { data: toy } = await ann('POST /toy/create', sent)
-  expect(toy).toBe(1)
+  const { data: id } = await ann('POST /toy/create', sent)
   const made = {
-    id: 1,
+    id,
     title: '车',
     price: 9.5,
     state: 0,
@@ -73,13 +72,13 @@ test('a record is made, read, changed in part, and only what is declared is take
     score: 0,
     parts: [{ name: '轮', done: false }],
   }
-  expect((await ann('GET /toy/detail?id=1')).data).toMatchObject(made)
-  expect(await ann('PUT /toy/update', { id: '1', isPinned: true, due: null, score: 99 })).toMatchObject({
+  expect((await ann(`GET /toy/detail?id=${id}`)).data).toMatchObject(made)
+  expect(await ann('PUT /toy/update', { id: `${id}`, isPinned: true, due: null, score: 99 })).toMatchObject({
     code: 0,
     data: true,
   })
-  expect((await ann('GET /toy/get?id=1')).data).toMatchObject({ ...made, isPinned: true, due: null })
-  expect((await ann('PUT /toy/finish?id=1')).data).toBe(10)
+  expect((await ann(`GET /toy/get?id=${id}`)).data).toMatchObject({ ...made, isPinned: true, due: null })
+  expect((await ann(`PUT /toy/finish?id=${id}`)).data).toBe(10)
 })
 
 test.each([
@@ -120,7 +119,8 @@ test('lists are filtered, searched and cut into pages, newest first', async () =
   expect(await titles('isPinned=true&state=')).toEqual(['车'])
   expect(await titles('pageNo=2&pageSize=2')).toEqual(['100_', '100%'])
   expect((await ann('GET /toy/page?state=1&pageSize=1')).data).toMatchObject({ list: [{ title: '车2' }], total: 4 })
-  expect((await ann('PUT /toy/batch', [1, '2', 'x'])).data).toBe(2)
+  const { data } = await ann<{ id: number }[]>('GET /toy/list')
+  expect((await ann('PUT /toy/batch', [data[0]!.id, `${data[1]!.id}`, 'x'])).data).toBe(2)
 })
 
 test('a request writes all or nothing', async () => {

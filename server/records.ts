@@ -150,11 +150,6 @@ export class Records<S extends Shape> extends Parts<S> {
       .flatMap(part => (this.first(owner, sql`id = ${part.id}`) ? this.takeOut(owner, part) : [])) // it may lie in another
   }
 
-  /** All that an owner has: he is leaving. */
-  removeAll(owner: Owner) {
-    owner.db.run(sql`DELETE FROM ${this.table} WHERE owner = ${owner.id}`)
-  }
-
   readonly sent = new Field<Sent<S>>(
     'JSON',
     (value, zone) => {

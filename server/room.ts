@@ -2,14 +2,16 @@
 // database counts by itself, whoever writes.
 import { type Db, Sql, sql } from './database'
 import type { Audience } from './kinds'
+import { firstCount } from './numbers'
 import { houseId, type Owner } from './owner'
 import { refuse } from './refusal'
 
 /** What a record takes beside its values: its indexes, its marks for the sync. */
 const overhead = 500
 
-/** The row that nobody's records have: its version is the count with which this run of the server began. */
-const start = new Sql(`(SELECT version FROM room WHERE owner = 0 AND kind = '')`)
+/** The row that nobody's records have: its version is the last count that was given, to whomever. */
+const last = `(SELECT version FROM room WHERE owner = 0 AND kind = '')`
+const count = `UPDATE room SET version = version + 1 WHERE owner = 0 AND kind = '';`
 
 export function prepareRoom(db: Db) {
   db.define(sql`CREATE TABLE IF NOT EXISTS room (
@@ -24,13 +26,6 @@ export function prepareRoom(db: Db) {
 }
 
 /**
- * Counts go on from the clock's milliseconds at each start. So none is given twice, though the database was put back from
- * a copy: what a device heard after the copy was made lies before the start.
- */
-export const beginCounts = (db: Db, at: number) =>
-  db.run(sql`UPDATE room SET version = (SELECT max(${at}, max(version) + 1) FROM room) WHERE owner = 0 AND kind = ''`)
-
-/**
  * What counts the records of a table, notes which of them changed where devices ask for that, and lets those count too who
  * see them beside their owner: triggers by name.
  */
@@ -41,19 +36,19 @@ export function counting(kind: string, columns: string[], isNoted: boolean, hear
       FROM room WHERE owner = ${row}.owner AND kind = '${kind}';`
     return [
       `${kind} ${event}`,
-      `CREATE TRIGGER "${kind} ${event}" AFTER ${event} ON "${kind}" WHEN ${row}.owner <> 0 BEGIN
-      INSERT INTO room VALUES (${row}.owner, '${kind}', ${bytes}, ${start.text} + 1)
-      ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes, version = max(version + 1, excluded.version);
+      `CREATE TRIGGER "${kind} ${event}" AFTER ${event} ON "${kind}" WHEN ${row}.owner <> 0 BEGIN ${count}
+      INSERT INTO room VALUES (${row}.owner, '${kind}', ${bytes}, ${last})
+      ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes, version = excluded.version;
       ${isNoted ? note : ''} END`,
     ]
   }
   /** A record that is shared no longer is news, too. */
   const call = (event: string, ...rows: string[]) => [
     `${kind} ${event} heard`,
-    `CREATE TRIGGER "${kind} ${event} heard" AFTER ${event} ON "${kind}" BEGIN
-      INSERT INTO room SELECT heard, '${kind}', 0, ${start.text} + 1
+    `CREATE TRIGGER "${kind} ${event} heard" AFTER ${event} ON "${kind}" BEGIN ${count}
+      INSERT INTO room SELECT heard, '${kind}', 0, ${last}
       FROM (${rows.map(row => hears!(row, '')).join(' UNION ')}) WHERE TRUE
-      ON CONFLICT DO UPDATE SET version = max(version + 1, excluded.version); END`,
+      ON CONFLICT DO UPDATE SET version = excluded.version; END`,
   ]
   const triggers = [
     trigger('INSERT', 'NEW', size('NEW')),
@@ -64,17 +59,20 @@ export function counting(kind: string, columns: string[], isNoted: boolean, hear
   return { triggers: Object.fromEntries(triggers) as Record<string, string>, size: new Sql(size(`"${kind}"`)) }
 }
 
-/** Counts all records of a kind anew. */
+/** Counts all records of a kind anew. Which count was given last stays known. */
 export function countAgain(db: Db, kind: string, size: Sql) {
+  db.run(sql`UPDATE room SET version = (SELECT max(version) FROM room) WHERE owner = 0 AND kind = ''`)
   db.run(sql`DELETE FROM room WHERE kind = ${kind}`)
   db.run(sql`INSERT INTO room SELECT owner, ${kind}, sum(${size}), 1 FROM ${new Sql(`"${kind}"`)}
     WHERE owner <> 0 GROUP BY owner`)
 }
 
 /** Raises a count though no record was written: others see it from now on, or no longer. */
-export const raise = (db: Db, owner: number, kind: string) =>
-  db.run(sql`INSERT INTO room VALUES (${owner}, ${kind}, 0, ${start} + 1)
-    ON CONFLICT DO UPDATE SET version = max(version + 1, excluded.version)`)
+export function raise(db: Db, owner: number, kind: string) {
+  db.run(new Sql(count))
+  db.run(sql`INSERT INTO room VALUES (${owner}, ${kind}, 0, ${new Sql(last)})
+    ON CONFLICT DO UPDATE SET version = excluded.version`)
+}
 
 const bytesOf = ({ db, id }: Owner) =>
   db.get<{ bytes: number }>(sql`SELECT total(bytes) AS bytes FROM room WHERE owner = ${id}`)!.bytes
@@ -101,10 +99,9 @@ const mostChanges = 500
 
 /** Up to which count a kind stands, and what has changed since a device last heard of it, if the server can tell. */
 export function changesSince({ db, id }: Owner, kind: string, since: number) {
-  const { first, version } = db.get<{ first: number; version: number }>(
-    sql`SELECT ${start} AS first, max(version) AS version FROM room
-      WHERE owner = ${id} AND kind = ${kind} OR owner = 0 AND kind = ''`,
-  )!
+  const first = firstCount(db)
+  const known = db.get<{ version: number }>(sql`SELECT version FROM room WHERE owner = ${id} AND kind = ${kind}`)
+  const version = Math.max(first, known?.version ?? 0)
   if (since < Math.max(first, 1) || since > version) return { version }
   const changes = db.all<{ record: number; isGone: number }>(
     sql`SELECT record, isGone FROM change WHERE owner = ${id} AND kind = ${kind} AND version > ${since}

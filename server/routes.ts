@@ -61,6 +61,8 @@ type Table<Query, Body, Open> = { [K in keyof Query]: { query?: Query[K] } } & {
      * they are, it isn't sent again.
      */
     reads?: string[]
+    /** What is answered tells of other people, who may leave: it isn't kept, and done twice is done once. */
+    keepsNoAnswer?: true
   } & Work<Call<At<Query, K>, Body[K], At<Open, K>>>
 }
 
@@ -71,6 +73,7 @@ export type Route = {
   longest?: number
   forgets?: true
   reads?: string[]
+  keepsNoAnswer?: true
 } & Work<Call<Shape, Field<unknown>, false>>
 /** By method and path: 'PUT /complete'. */
 export type Routes = ReadonlyMap<string, Route>

@@ -238,7 +238,7 @@ test('parts follow their whole; what is said of a record is its speaker’s, onc
     (await reader('POST /remark/create', { noticeId, title: '还在吗' })).code,
     (await reader('POST /notice/star', { id: noticeId, value: 1 })).code,
   ]).toEqual([gone, gone, gone])
-  await maker('DELETE /member/user/delete')
+  await maker('DELETE /member/user/delete', { password: '1234' })
   expect(await stars()).toMatchObject({ count: 0 })
   expect(await listOf(reader, '/remark/list')).toEqual([])
 })

@@ -16,7 +16,7 @@ const secrets = records(
 const modules = [
   (await import('./modules/auth')).default,
   routes('/secret', secrets.crud, {
-    'PUT /tell': { run: ({ user }) => secrets.update(user, 1, { title: '大声说' }) },
+    'PUT /tell': { run: ({ user }) => secrets.update(user, secrets.own(user).id, { title: '大声说' }) },
   }),
 ]
 
@@ -34,7 +34,7 @@ test('encrypted records, and answers that tell of them, need their key', async (
   }
 
   const first = await open()
-  await first.user('POST /secret/create', { title: '悄悄话', day: '2026-11-03' })
+  const { data: id } = await first.user('POST /secret/create', { title: '悄悄话', day: '2026-11-03' })
   const tell = (user = first.user) => user('PUT /secret/tell', undefined, { 'change-id': 'a' })
   const told = await tell()
   expect(told).toMatchObject({ code: 0, data: { title: '大声说' } })
@@ -42,8 +42,8 @@ test('encrypted records, and answers that tell of them, need their key', async (
   expect((await first.user('GET /secret/list?day=2026-11-03')).data).toMatchObject([{ title: '大声说' }])
   expect((await first.user('GET /secret/list?day=2026-11-04')).data).toEqual([])
   // a text that was written elsewhere brings a deleted record back
-  await first.user('DELETE /secret/delete?id=1')
-  await first.user('PUT /secret/update', { id: 1, title: '还在' })
+  await first.user(`DELETE /secret/delete?id=${id}`)
+  await first.user('PUT /secret/update', { id, title: '还在' })
   expect((await first.user('GET /secret/list')).data).toMatchObject([{ title: '还在', day: '2026-11-03' }])
   const files = readdirSync(dataDir).filter(name => name.startsWith('tallora.db'))
   const written = files.map(name => readFileSync(join(dataDir, name), 'utf8')).join()

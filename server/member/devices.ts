@@ -1,8 +1,10 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { FastifyReply, FastifyRequest } from 'fastify'
+import { sql } from '../database'
 import { text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
+import { nameOf } from '../rows'
 
 /** On which devices a user has signed in. There he has tries of his own, which strangers can't use up. */
 const devices = records('device', { mark: text(64), userId: whole }, { index: ['mark', 'userId'], days: 400 })
@@ -30,6 +32,16 @@ export function rememberDevice(house: Owner, userId: number, mark: string) {
   const known = entry(house, userId, mark)
   if (known) devices.update(house, known.id, {})
   else devices.create(house, { mark, userId })
+  keepNewest(house, devices.kind, userId)
+}
+
+/** Nobody has more: whoever signs in without end doesn't fill the disk. */
+const mostDevices = 50
+export function keepNewest({ db, id }: Owner, kind: string, userId: number) {
+  const his = sql`${nameOf(kind)} WHERE owner = ${id} AND userId = ${userId}`
+  db.run(
+    sql`DELETE FROM ${his} AND id NOT IN (SELECT id FROM ${his} ORDER BY updateTime DESC, id DESC LIMIT ${mostDevices})`,
+  )
 }
 
 export function forgetDevices(house: Owner, userId: number) {

@@ -1,95 +1,129 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { createHash, createHmac, randomBytes } from 'node:crypto'
 import type { Session } from '#core/session'
 import { sql } from '../database'
 import { text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
-import { refuse } from '../refusal'
+import { Refusal, refuse } from '../refusal'
+import { keepNewest } from './devices'
 
 const hour = 3_600_000
 const accessTime = 2 * hour
 const refreshTime = 30 * 24 * hour
 const grace = 30_000
 
-/** One row for each pair of tokens; those that came from the same sign-in share its number. */
+/** One row for each sign-in, however often it is renewed. */
 const sessions = records(
   'session',
   {
     userId: whole,
-    signIn: whole,
+    /** All tokens of a sign-in begin with the same letters: so those that are over are known, too. */
+    mark: text(64),
     access: text(64),
     refresh: text(64),
+    /** The refresh token before this one. */
+    former: text(64),
     accessEnds: whole,
     refreshEnds: whole,
-    /** The session that was renewed by this one, until this one is first used. */
-    renewed: whole,
+    /** When the newest tokens were first used: until then nobody knows whether they arrived. */
+    arrived: whole,
+    /** New tokens come of this and the old one: so whoever has to ask again gets the same. */
+    seed: text(64),
   },
-  { unique: ['access', 'refresh'], index: ['userId', 'signIn'], days: 32 },
+  {
+    unique: ['mark'],
+    index: ['userId'],
+    days: 32,
+    steps: [
+      // there was a row for each renewal; the last one goes on
+      db => {
+        db.run(sql`DELETE FROM session WHERE id NOT IN (SELECT max(id) FROM session GROUP BY signIn)`)
+        db.run(sql`UPDATE session SET mark = refresh, accessEnds = 0, seed = hex(randomblob(32))`)
+      },
+    ],
+  },
 )
+type SignIn = NonNullable<ReturnType<typeof sessions.first>>
 
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')
+const markIn = (token: string) => token.slice(0, 43)
+const secret = () => randomBytes(32).toString('base64url')
+const next = (token: string, seed: string, use: 'access' | 'refresh') =>
+  markIn(token) + createHmac('sha256', seed).update(`${use} ${token}`).digest('base64url')
 
-function issue(house: Owner, userId: number, signIn = 0, renewed = 0): Session {
-  const accessToken = randomBytes(32).toString('base64url')
-  const refreshToken = randomBytes(32).toString('base64url')
-  const expiresTime = house.at + accessTime
-  const id = sessions.create(house, {
-    userId,
-    signIn,
-    access: hashOf(accessToken),
-    refresh: hashOf(refreshToken),
-    accessEnds: expiresTime,
-    refreshEnds: house.at + refreshTime,
-    renewed,
-  })
-  if (!signIn) sessions.update(house, id, { signIn: id })
-  return { accessToken, refreshToken, expiresTime, userId }
+const tell = (
+  { seed, userId }: Pick<SignIn, 'seed' | 'userId'>,
+  refreshToken: string,
+  expiresTime: number,
+): Session => ({
+  accessToken: next(refreshToken, seed, 'access'),
+  refreshToken,
+  expiresTime,
+  userId,
+})
+
+function tokens(house: Owner, seed: string, refreshToken: string) {
+  const access = hashOf(next(refreshToken, seed, 'access'))
+  const ends = { accessEnds: house.at + accessTime, refreshEnds: house.at + refreshTime }
+  return { access, refresh: hashOf(refreshToken), ...ends, arrived: 0 }
 }
 
-export const startSession = (house: Owner, userId: number) => issue(house, userId)
-
-/**
- * An answer can get lost on its way. So the old refresh token ends only a moment after the new session is first used:
- * until then nobody knows whether it arrived.
- */
-function use(house: Owner, session: { id: number; renewed: number }) {
-  if (!session.renewed) return
-  sessions.update(house, session.id, { renewed: 0 })
-  house.db.run(
-    sql`UPDATE session SET refreshEnds = min(refreshEnds, ${house.at + grace}) WHERE id = ${session.renewed}`,
-  )
+export function startSession(house: Owner, userId: number): Session {
+  const [refreshToken, seed] = [secret() + secret(), secret()]
+  const made = { userId, seed, mark: hashOf(markIn(refreshToken)), ...tokens(house, seed, refreshToken) }
+  sessions.create(house, made)
+  keepNewest(house, sessions.kind, userId)
+  return tell(made, refreshToken, made.accessEnds)
 }
+
+const signInOf = (house: Owner, token: string) => sessions.first(house, { mark: hashOf(markIn(token)) })
 
 /** Whose sign-in an access token belongs to, also when its time is over: to sign out it still serves. */
 export function sessionOf(house: Owner, accessToken: string) {
-  const session = sessions.first(house, { access: hashOf(accessToken) })
+  const session = signInOf(house, accessToken)
   if (!session) return undefined
-  const isAlive = session.accessEnds > house.at
-  if (isAlive) use(house, session)
-  return { userId: session.userId, session: session.signIn, isAlive }
+  const isAlive = session.access === hashOf(accessToken) && session.accessEnds > house.at
+  if (isAlive && !session.arrived)
+    try {
+      sessions.update(house, session.id, { arrived: house.at })
+    } catch {} // a full disk can still be read; the next call notes it
+  return { userId: session.userId, session: session.id, isAlive }
 }
 
 /** Whether nobody has ended a sign-in. */
-export const isOpen = (house: Owner, signIn: number) => !!sessions.first(house, { signIn })
+export const isOpen = (house: Owner, id: number) => !!sessions.first(house, { id })
 
+/**
+ * An answer can get lost on its way: until the new tokens are used, the old one brings them again. Later, whoever still
+ * has the old one has a copy, or is robbed by one: the sign-in ends for both.
+ */
 export function renewSession(house: Owner, refreshToken: string): Session {
-  const session = sessions.first(house, { refresh: hashOf(refreshToken) })
-  if (!session || session.refreshEnds <= house.at) refuse('登录已过期，请重新登录', 401)
-  use(house, session)
-  return issue(house, session.userId, session.signIn, session.id)
+  const session = signInOf(house, refreshToken)
+  const over = '登录已过期，请重新登录'
+  if (!session || session.refreshEnds <= house.at) refuse(over, 401)
+  const { id, seed, refresh, former, accessEnds, arrived } = session
+  const hash = hashOf(refreshToken)
+  // a device whose clock is wrong asks all the time
+  if (hash === refresh && accessEnds > house.at + accessTime / 2) return tell(session, refreshToken, accessEnds)
+  if (hash === refresh || (hash === former && !arrived)) {
+    const renewed = next(refreshToken, seed, 'refresh')
+    const values = { ...tokens(house, seed, renewed), former: hash }
+    sessions.update(house, id, values)
+    return tell(session, renewed, values.accessEnds)
+  }
+  // two windows of the app asked at once
+  if (hash === former && house.at < arrived + grace) refuse('请稍后再试', 429)
+  endSession(house, id)
+  throw new Refusal(over, 401, true)
 }
 
 /** On how many devices a user is signed in. */
 export const countSignIns = (house: Owner, userId: number) =>
-  house.db.get<{ count: number }>(sql`
-    SELECT count(DISTINCT signIn) AS count FROM session
-    WHERE owner = ${house.id} AND userId = ${userId} AND refreshEnds > ${house.at}`)?.count ?? 0
+  sessions.count(house, sql`userId = ${userId} AND refreshEnds > ${house.at}`)
 
-export function endSession(house: Owner, signIn: number) {
-  house.db.run(sql`DELETE FROM session WHERE owner = ${house.id} AND signIn = ${signIn}`)
-}
+export const endSession = (house: Owner, id: number) =>
+  void house.db.run(sql`DELETE FROM session WHERE owner = ${house.id} AND id = ${id}`)
 
-/** Ends what a user is signed in to, but for the sign-in that he works in. */
-export function endOtherSessions(house: Owner, userId: number, signIn = 0) {
-  house.db.run(sql`DELETE FROM session WHERE owner = ${house.id} AND userId = ${userId} AND signIn <> ${signIn}`)
-}
+/** All of a user's, but for one. */
+export const endSessions = (house: Owner, userId: number, kept = 0) =>
+  void house.db.run(sql`DELETE FROM session WHERE owner = ${house.id} AND userId = ${userId} AND id <> ${kept}`)

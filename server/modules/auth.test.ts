@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { type Session, smsScenes, type User } from '#core/session'
 import { outboxOf } from '../member/codes'
-import { hashPassword } from '../member/passwords'
+import { type Bringer, hashPassword } from '../member/passwords'
 import { callerOf, startServer } from '../testing'
 
 const minute = 60_000
@@ -73,12 +73,23 @@ test.each([
   expect(await call(`POST /member/auth/${path}`, { mobile, ...body })).toMatchObject({ msg, data: null })
 })
 
-test('too many wrong passwords close the account for an hour, also when they come at once', async () => {
+test('too many wrong passwords close the account for an hour, but not to whoever brings a code as well', async () => {
   await register()
   const tries = await Promise.all(Array.from({ length: 12 }, () => login('wrong')))
   expect(tries.filter(({ code }) => code === 429)).toHaveLength(2)
-  expect((await login('1234')).msg).toBe('尝试次数过多，请一小时后再试')
-  expect((await smsLogin('123456')).msg).toBe('验证码已失效，请重新获取') // this way stays open
+  expect((await login('1234')).msg).toBe('尝试次数过多，请同时输入短信验证码，或一小时后再试')
+
+  const both = (password: string, code: string) => call('POST /member/auth/login', { mobile, password, code })
+  const first = await codeFor('passwordLogin')
+  for (let i = 0; i < 20; i++) expect((await both('1234', wrong(first))).msg).toBe('验证码不正确')
+  expect((await smsLogin(first)).code).toBe(400) // it opens nothing by itself
+  now += minute
+  await codeFor('passwordLogin') // a stranger has asked for another one
+  expect((await both('wrong', first)).msg).toBe('手机号或密码不正确')
+  expect((await both('1234', first)).msg).toBe('验证码已失效，请重新获取')
+  now += minute
+  expect((await both('1234', await codeFor('passwordLogin'))).code).toBe(0)
+
   now += hour
   expect((await login('1234')).code).toBe(0)
 })
@@ -129,10 +140,10 @@ test('a code works once, for its number and scene, for five minutes and five tri
   expect((await smsLogin(guessed)).msg).toBe('验证码已失效，请重新获取')
 
   // another code brings four more: ten within the hour, whatever they are for
-  const other = await codeFor('changeMobile', user)
-  const change = (code: string) => user('PUT /member/user/update-mobile', { mobile, code })
-  for (let i = 0; i < 4; i++) await change(wrong(other))
-  expect((await change(other)).msg).toBe('尝试次数过多，请一小时后再试')
+  const other = await codeFor('resetPassword')
+  const reset = (code: string) => call('PUT /member/user/reset-password', { mobile, code, password: 'abcd' })
+  for (let i = 0; i < 4; i++) await reset(wrong(other))
+  expect((await reset(other)).msg).toBe('尝试次数过多，请一小时后再试')
 })
 
 test('calls are counted by the network that they come from, and all addresses of a phone are one', async () => {
@@ -148,19 +159,31 @@ test('calls are counted by the network that they come from, and all addresses of
 })
 
 test('a code outlives a restart, also where the number got its first one days ago', async () => {
-  await codeFor('smsLogin')
+  const dataDir = mkdtempSync(join(tmpdir(), 'auth-'))
+  const start = () => startServer({ dataDir, clock: () => now })
+  const first = await start()
+  const send = () => first.call('POST /member/auth/send-sms-code', { mobile, scene: smsScenes.smsLogin })
+  await send()
   now += 72 * hour
-  const code = await codeFor('smsLogin')
-  const restarted = await startServer({ dataDir, clock: () => now })
+  await send()
+  await first.app.close()
+  const [, code] = readFileSync(outboxOf(dataDir), 'utf8').match(/(\d{6})，(?!.*验证码)/s) ?? []
+  const restarted = await start()
   expect((await restarted.call('POST /member/auth/sms-login', { mobile, code })).code).toBe(0)
+  await restarted.app.close()
+  rmSync(dataDir, { recursive: true })
 })
 
-test('while people sign in, the app can still be read', async () => {
+test('while strangers sign in, the app can still be read, and who was here before comes first', async () => {
   let hashed = 0
-  const hashes = Array.from({ length: 8 }, () => hashPassword('', '1234').then(() => hashed++))
+  const hash = (who: Bringer) => hashPassword(who, '1234').then(() => hashed++)
+  const strangers = Array.from({ length: 12 }, (_, i) => hash({ address: `10.0.0.${i}` }))
   await readFile(import.meta.filename)
   expect(hashed).toBeLessThan(4) // four threads would have done four before they read
-  await Promise.all(hashes)
+  const before = hashed
+  await hash({ address: '10.0.0.99', own: 'his device' })
+  expect(hashed - before).toBeLessThan(5)
+  await Promise.all(strangers)
 })
 
 test('the first sign-in by code takes the number back from whoever registered it', async () => {
@@ -176,24 +199,36 @@ test('the first sign-in by code takes the number back from whoever registered it
   expect(await isIn(owner)).toBe(true)
 })
 
-test('a session is renewed; the old refresh token lives until the new session is seen to have arrived', async () => {
+test('a session is renewed; until the new tokens are seen to have arrived, the old one brings them again', async () => {
   const first = await register()
   now += 2 * hour
   expect(await isIn(first)).toBe(false)
   await refresh(first.data.refreshToken) // this answer gets lost
   now += hour
   const second = await refresh(first.data.refreshToken)
-  expect(await isIn(second)).toBe(true)
   const otherTab = await refresh(first.data.refreshToken)
-  expect(await isIn(otherTab)).toBe(true)
+  expect(otherTab).toEqual(second)
   expect(await isIn(second)).toBe(true)
-  now += 31_000
-  expect(await refresh(first.data.refreshToken)).toMatchObject({ code: 401, msg: '登录已过期，请重新登录' })
+  expect((await refresh(first.data.refreshToken)).code).toBe(429) // a third one, a moment too late
+  expect(await isIn(second)).toBe(true)
+  expect(await refresh(second.data.refreshToken)).toEqual(second) // it is new enough
 
-  await ask(second)('POST /member/auth/logout')
-  expect(await isIn(otherTab)).toBe(false)
-  expect((await refresh(second.data.refreshToken)).code).toBe(401)
+  now += hour
+  const third = await refresh(second.data.refreshToken)
+  await ask(second)('POST /member/auth/logout') // its answer was lost, too
+  expect([await isIn(third), (await refresh(third.data.refreshToken)).code]).toEqual([false, 401])
   expect((await call('POST /member/auth/logout')).code).toBe(0)
+})
+
+test('a refresh token that was used by two ends the session, whoever came first', async () => {
+  const [copied, elsewhere] = [await register(), await login('1234')]
+  now += 2 * hour
+  const renewed = await refresh(copied.data.refreshToken)
+  expect(await isIn(renewed)).toBe(true)
+  now += 31_000
+  expect(await refresh(copied.data.refreshToken)).toMatchObject({ code: 401, msg: '登录已过期，请重新登录' })
+  expect([await isIn(renewed), (await refresh(renewed.data.refreshToken)).code]).toEqual([false, 401])
+  expect((await refresh(elsewhere.data.refreshToken)).code).toBe(0)
 })
 
 test('a user is told on how many devices he is signed in: renewals and expired sign-ins are none', async () => {
@@ -208,15 +243,17 @@ test('a user is told on how many devices he is signed in: renewals and expired s
   expect(await devices(await login('1234'))).toBe(2)
 })
 
-test('a new password ends the other sessions', async () => {
+test('a new password ends all sessions and their copies; he who sets it gets new tokens', async () => {
   const [here, elsewhere] = [await register(), await login('1234')]
   const code = await codeFor('changePassword', ask(here), '')
-  expect((await ask(here)('PUT /member/user/update-password', { mobile: '', code, password: 'abcd' })).code).toBe(0)
-  expect([await isIn(here), await isIn(elsewhere)]).toEqual([true, false])
+  const change = { mobile: '', code, password: 'abcd' }
+  const changed = await ask(here)<Session>('PUT /member/user/update-password', change, { 'change-id': 'change_1' })
+  expect([await isIn(changed), await isIn(here), await isIn(elsewhere)]).toEqual([true, false, false])
+  expect((await refresh(here.data.refreshToken)).code).toBe(401)
 
   const body = { mobile, code: await codeFor('resetPassword'), password: 'efgh' }
-  expect((await call('PUT /member/user/reset-password', body)).code).toBe(0)
-  expect(await isIn(here)).toBe(false)
+  expect((await call('PUT /member/user/reset-password', body)).data).toBe(true)
+  expect(await isIn(changed)).toBe(false)
   expect([(await login('abcd')).code, (await login('efgh')).code]).toEqual([400, 0])
 })
 
@@ -244,21 +281,32 @@ test('whether a number has an account stays unsaid when its password is to be re
   expect(messages()).toHaveLength(before)
 })
 
-test('the number changes with a code sent to the new one, unless another account has it', async () => {
+test('a new number takes its code, and the password or a code to the old number', async () => {
   const taken = mobile
   await register()
   mobile = '18800000001'
   const mine = ask(await register())
-  for (const [to, msg] of [
-    [taken, '该手机号已被其他账号使用'],
-    ['18800000900', ''],
-  ] as const) {
-    const code = await codeFor('changeMobile', mine, to)
-    expect((await mine('PUT /member/user/update-mobile', { mobile: to, code })).msg).toBe(msg)
-  }
+  const change = async (to: string, proof: object) =>
+    (
+      await mine('PUT /member/user/update-mobile', {
+        mobile: to,
+        code: await codeFor('changeMobile', mine, to),
+        ...proof,
+      })
+    ).msg
+  const password = '1234'
+  expect(await change('18800000900', {})).toBe('请输入登录密码，或发到原手机号的验证码')
+  expect(await change('18800000901', { password: 'wrong' })).toBe('密码不正确')
+  expect(await change('18800000902', { ownCode: '000000' })).toBe('原手机号的验证码已失效，请重新获取')
+  expect(await change(taken, { password })).toBe('该手机号已被其他账号使用')
+  expect(await change('18800000903', { password })).toBe('')
+  const ownCode = await codeFor('leaveMobile', mine)
+  expect(messages().at(-1)).toContain('18800000903')
+  expect(await change('18800000904', { ownCode })).toBe('')
+
   await mine('PUT /member/user/update', { nickname: '小明', mobile: taken, point: 5, password: 'x' })
   const { data } = await mine<User>('GET /member/user/get')
-  expect(data).toMatchObject({ nickname: '小明', mobile: '18800000900', point: 0, password: '******' })
+  expect(data).toMatchObject({ nickname: '小明', mobile: '18800000904', point: 0, password: '******' })
 })
 
 test('neither the database nor the log holds a secret', async () => {

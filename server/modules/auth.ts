@@ -1,9 +1,9 @@
-import { smsScenes } from '#core/session'
+import { type SmsScene, smsScenes } from '#core/session'
 import { oneOf, text } from '../fields'
 import { outboxName, sendCode, useCode } from '../member/codes'
 import { forgetDevices, ownDevice, rememberDevice } from '../member/devices'
 import { hashPassword, isPassword } from '../member/passwords'
-import { endOtherSessions, endSession, renewSession, startSession } from '../member/sessions'
+import { endSession, endSessions, renewSession, startSession } from '../member/sessions'
 import { countFrom, countTry } from '../member/tries'
 import { code, mobile, newPassword, users, userWith } from '../member/users'
 import type { Owner } from '../owner'
@@ -26,7 +26,7 @@ export default routes('/member/auth', {
     body: { mobile: mobile.required, password: newPassword, nickname: text(30).named('昵称').or(defaultNickname) },
     prepare: async ({ house, address, device, settings, body: { mobile, nickname, password } }) => {
       countFrom({ house, address, settings }) // whether it succeeds or not: nobody needs many accounts
-      const hash = await hashPassword(address, password)
+      const hash = await hashPassword({ address }, password)
       return () => {
         if (userWith(house, mobile)) refuse('该手机号已注册，请直接登录')
         return signIn(house, device, users.create(house, { mobile, nickname, password: hash }))
@@ -36,13 +36,18 @@ export default routes('/member/auth', {
 
   'POST /login': {
     open: true,
-    body: { mobile, username: mobile, password: text(100).named('密码').required },
-    prepare: async ({ house, address, device, settings, body }) => {
+    body: { mobile, username: mobile, password: text(100).named('密码').required, code: text(6).named('验证码') },
+    prepare: async ({ house, address, device, settings, part, body }) => {
       const number = body.mobile || body.username || refuse('请填写手机号')
       const user = userWith(house, number)
       const own = ownDevice(house, device, user)
-      const counted = [countFrom({ house, address, settings }, own), countTry(house, `into ${number}${own}`, 10)]
-      const isRight = await isPassword(address, body.password, user?.password)
+      // strangers' wrong tries keep nobody out who brings a code as well
+      if (body.code) await part(() => useCode(house, number, 'passwordLogin', body.code))
+      const advice = '请同时输入短信验证码，或一小时后再试'
+      const counted = body.code
+        ? []
+        : [countFrom({ house, address, settings }, own, advice), countTry(house, `into ${number}${own}`, 10, advice)]
+      const isRight = await isPassword({ address, own }, body.password, user?.password)
       return () => {
         // it may have been taken away while it was checked
         if (!user || !isRight || users.get(house, user.id).password !== user.password) refuse('手机号或密码不正确')
@@ -65,7 +70,7 @@ export default routes('/member/auth', {
       if (!user.proven) {
         // whoever registered the number may have been someone else
         users.update(house, user.id, { password: '', proven: true })
-        endOtherSessions(house, user.id)
+        endSessions(house, user.id)
         forgetDevices(house, user.id)
       }
       const isPasswordDropped = !user.proven && user.password !== ''
@@ -76,19 +81,16 @@ export default routes('/member/auth', {
   'POST /send-sms-code': {
     open: true,
     body: { mobile, scene: oneOf(...Object.values(smsScenes)) },
-    run: ({ user, house, address, dataDir, body: { mobile, scene } }) => {
+    run: ({ user, house, address, dataDir, body: { mobile, scene: number } }) => {
+      const scene = (Object.keys(smsScenes) as SmsScene[]).find(name => smsScenes[name] === number)!
       countTry(house, `codes to ${address}`, 100)
       const needed = () => mobile || refuse('请填写手机号')
-      if (scene === smsScenes.smsLogin) sendCode(house, needed(), 'smsLogin', dataDir)
+      if (scene === 'smsLogin') sendCode(house, needed(), scene, dataDir)
       // the answer doesn't tell whether the number has an account
-      else if (scene === smsScenes.resetPassword)
-        sendCode(house, needed(), 'resetPassword', userWith(house, mobile) && dataDir)
+      else if (scene === 'resetPassword' || scene === 'passwordLogin')
+        sendCode(house, needed(), scene, userWith(house, mobile) && dataDir)
       else if (!user) refuse('请先登录', 401)
-      else if (scene === smsScenes.changeMobile) sendCode(house, needed(), 'changeMobile', dataDir)
-      else {
-        const own = scene === smsScenes.resetPasscode ? 'resetPasscode' : 'changePassword'
-        sendCode(house, users.get(house, user.id).mobile, own, dataDir)
-      }
+      else sendCode(house, scene === 'changeMobile' ? needed() : users.get(house, user.id).mobile, scene, dataDir)
       return { outbox: outboxName }
     },
   },

@@ -87,7 +87,7 @@ test('one joins once, by a code that is renewed when somebody is removed; wrong 
 test('when the last owner goes, the best of those who stay takes his place, and the last one takes the group along', async () => {
   const { people, members, groups, leave } = await groupOf('team', ['owner', 'viewer', 'admin', 'admin'])
   const [owner, viewer, admin, second] = people as [Person, Person, Person, Person]
-  await owner('DELETE /member/user/delete')
+  await owner('DELETE /member/user/delete', { password: '1234' })
   expect((await members(admin)).map(({ role }) => role)).toEqual(['viewer', 'owner', 'admin'])
   for (const user of [admin, second]) await leave(user)
   expect(await groups(viewer)).toMatchObject([{ role: 'owner', isOwner: true, memberCount: 1 }])

@@ -1,9 +1,10 @@
 import type { GroupRole } from '#core/group'
+import { sql } from '../database'
 import { id, oneOf, text, whole } from '../fields'
 import { groups, members } from '../groups'
 import type { Row } from '../kinds'
 import { leaves } from '../leaves'
-import { mobile } from '../member/users'
+import { mobile, users } from '../member/users'
 import {
   aboutGroup,
   aboutMember,
@@ -60,8 +61,11 @@ function aboutInvite(user: Owner, { code, phone, expires, ...invite }: Invite) {
   }
 }
 
+/** Those that he made, and those that name his number. */
 leaves('family invites', user => {
-  for (const { id } of invites.find(houseOf(user), { inviterId: user.id })) invites.remove(houseOf(user), id)
+  const house = houseOf(user)
+  const { mobile } = users.get(house, user.id)
+  for (const { id } of invites.find(house, sql`inviterId = ${user.id} OR phone = ${mobile}`)) invites.remove(house, id)
 })
 
 const family = { familyId: id }
@@ -123,6 +127,7 @@ export default routes('/tallora/family', groupCalls('family'), {
     },
   },
   'POST /create-invite': {
+    keepsNoAnswer: true,
     query: { ...family, phone: mobile.required },
     run({ user, house, query: { familyId, phone } }) {
       enter(user, 'family', familyId)

@@ -1,9 +1,12 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import type { Session, User } from '#core/session'
-import { Db } from '../database'
+import type { Fields } from '#core/value'
+import { makeCopy } from '../copy'
+import { Db, databaseOf } from '../database'
+import { copyOf } from '../folder'
 import { kinds } from '../kinds'
 import { ownerOf } from '../owner'
 import { callerOf, startServer } from '../testing'
@@ -49,9 +52,11 @@ test('an account is deleted with all that it held, and nothing of anyone else', 
   }
   const before = held(staying.session.userId)
 
-  expect((await call('DELETE /member/user/delete')).code).toBe(401)
-  const deleted = await leaving.user('DELETE /member/user/delete', undefined, { 'change-id': 'change_1' })
-  expect(deleted.data).toBe(true)
+  const leave = async (caller: typeof call, proof = {}) => caller('DELETE /member/user/delete', proof)
+  expect((await leave(call)).code).toBe(401)
+  expect((await leave(leaving.user)).msg).toBe('请输入登录密码')
+  expect((await leave(leaving.user, { password: 'wrong' })).msg).toBe('密码不正确')
+  expect((await leave(leaving.user, { password: '1234' })).data).toBe(true)
   expect([held(leaving.session.userId), held(staying.session.userId)]).toEqual([0, before])
   expect(readdirSync(join(dataDir, 'uploads'))).toEqual([staying.picture.split('/').at(-1)])
   expect((await leaving.user('GET /member/user/get')).code).toBe(401)
@@ -59,4 +64,55 @@ test('an account is deleted with all that it held, and nothing of anyone else', 
   expect((await call(renewal)).code).toBe(401)
   expect((await call('POST /member/auth/login', { mobile: '18800000001', password: '1234' })).code).toBe(400)
   expect((await staying.user<[]>('GET /tallora/task/list')).data).toHaveLength(1)
+})
+
+test('no text, number or name of who has left is in any file, nor when a copy is put back', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'leaving-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const start = () => startServer({ dataDir: folder })
+  const { call, app } = await start()
+  async function enter(mobile: string, nickname: string) {
+    const { data } = await call<Session>('POST /member/auth/register', { mobile, password: '1234', nickname })
+    return { id: data.userId, user: callerOf(app, data.accessToken) }
+  }
+  const [ann, bob] = [await enter('18812345678', '安安静静'), await enter('18887654321', '波波')]
+  // their records lie side by side, and move as they grow
+  for (let i = 0; i < 200; i++) {
+    const content = `悄悄话${'长'.repeat(i)}`
+    const { data: id } = await ann.user('POST /tallora/memo/create', { content }, { 'change-id': `${i}` })
+    await bob.user('POST /tallora/memo/create', { content: '长'.repeat(i) })
+    if (i % 2) await ann.user('PUT /tallora/memo/update', { id, content: content.repeat(5) })
+    else await ann.user(`DELETE /tallora/memo/delete?id=${id}`)
+  }
+  // what others did with her, and what strangers tried
+  const { data: family } = await bob.user<Fields>('POST /tallora/family/create', { name: '家' })
+  for (const route of [
+    `create-invite?familyId=${family.id}&phone=18812345678`,
+    `accept-invite?inviteCode=${family.inviteCode}`,
+    `member-role?familyId=${family.id}&userId=${ann.id}&role=ADMIN`,
+  ]) {
+    const [who, method] = [route.startsWith('accept') ? ann : bob, route.startsWith('member') ? 'PUT' : 'POST']
+    expect((await who.user(`${method} /tallora/family/${route}`, undefined, { 'change-id': route })).code).toBe(0)
+  }
+  await call('POST /member/auth/login', { mobile: '18812345678', password: 'wrong' })
+  await call('POST /member/auth/send-sms-code', { mobile: '18812345678', scene: 1 })
+
+  function traces() {
+    const files = readdirSync(folder).filter(name => name.includes('.'))
+    const bytes = files.map(name => readFileSync(join(folder, name), 'utf8')).join()
+    return ['18812345678', '安安静静', '悄悄话', '波波'].filter(word => bytes.includes(word))
+  }
+  expect(traces()).toHaveLength(4)
+  makeCopy(folder)
+  const copy = readFileSync(copyOf(folder))
+  expect((await ann.user('DELETE /member/user/delete', { password: '1234' })).code).toBe(0)
+  makeCopy(folder) // the next night
+  expect(traces()).toEqual(['波波'])
+
+  await app.close()
+  writeFileSync(databaseOf(folder), copy)
+  const again = await start()
+  expect(traces()).toEqual(['波波'])
+  expect((await again.call('POST /member/auth/login', { mobile: '18887654321', password: '1234' })).code).toBe(0)
+  await again.app.close()
 })

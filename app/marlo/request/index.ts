@@ -152,7 +152,8 @@ function explain(error: unknown) {
 
 function settle<T>(reply: Envelope<T>, config: RequestConfig, custom: Custom) {
   const { code, msg, data } = reply
-  if (isSignIn(config.url) && isSession(data)) app.sessionBegan(data, config.params?.refreshToken)
+  // a new password brings one, too
+  if (config.url.includes('/member/') && isSession(data)) app.sessionBegan(data, config.params?.refreshToken)
   if (code === 401 && !isSignIn(config.url)) return reply
   if (String(code).includes('1011007'))
     void dialog({ title: '分销绑定', content: `分销用户绑定失败，原因：${msg}`, showCancel: false })

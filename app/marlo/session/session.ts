@@ -68,7 +68,6 @@ async function renew() {
   // the request client stores the new session when it sees the reply
   const reply = await AuthApi.refreshToken(refreshToken, { timeout: 10_000 })
   if (isOk(reply) && reply.data?.accessToken) return 'renewed'
-  // another tab may have renewed it first
-  if (reply && reply.code === 401) return storedRefreshToken() === refreshToken ? 'refused' : 'renewed'
-  return 'unanswered'
+  if (storedRefreshToken() !== refreshToken) return 'renewed' // another tab was first
+  return reply && reply.code === 401 ? 'refused' : 'unanswered'
 }

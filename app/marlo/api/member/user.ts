@@ -7,7 +7,7 @@ export const UserApi = {
   updateUserMobile: put('/member/user/update-mobile', { body: fields, auth: true, toast: '修改成功' }),
   updateUserPassword: put('/member/user/update-password', { body: fields, auth: true, toast: '修改成功' }),
   resetUserPassword: put('/member/user/reset-password', { body: fields, toast: '重置成功' }),
-  deleteAccount: del('/member/user/delete', { auth: true }),
+  deleteAccount: del('/member/user/delete', { body: fields, auth: true }),
 }
 
 export default UserApi

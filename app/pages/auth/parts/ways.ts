@@ -1,5 +1,5 @@
 // The three forms of the sign-in page: what they ask for, what they accept and where they send it.
-import { isMobile } from '#core/session'
+import { isMobile, type SmsScene } from '#core/session'
 import { AuthApi } from '@/marlo/api/member/auth'
 
 export interface Form {
@@ -18,6 +18,8 @@ export interface Field {
   /** What password managers and the keyboard offer here. */
   autocomplete: string
   max?: number
+  /** Of the text message that brings it. */
+  scene?: SmsScene
   isValid?: (text: string) => boolean
   complaint?: string
 }
@@ -43,6 +45,18 @@ const mobile = (autocomplete: string): Field => ({
   complaint: '请输入正确的手机号',
 })
 
+const code = (scene: SmsScene): Field => ({
+  name: 'code',
+  label: '验证码',
+  placeholder: '请输入验证码',
+  type: 'tel',
+  autocomplete: 'one-time-code',
+  max: 6,
+  scene,
+  isValid: text => text.length === 6,
+  complaint: '请输入 6 位验证码',
+})
+
 export const wayNames = ['sms', 'password', 'register'] as const
 export type WayName = (typeof wayNames)[number]
 
@@ -50,19 +64,7 @@ export const ways: Record<WayName, Way> = {
   sms: {
     title: '验证码登录',
     icon: '/static/tallo/auth/icon-sms.svg',
-    fields: [
-      mobile('tel'),
-      {
-        name: 'code',
-        label: '验证码',
-        placeholder: '请输入验证码',
-        type: 'tel',
-        autocomplete: 'one-time-code',
-        max: 6,
-        isValid: text => text.length === 6,
-        complaint: '请输入 6 位验证码',
-      },
-    ],
+    fields: [mobile('tel'), code('smsLogin')],
     button: '登录',
     busy: '登录中...',
     send: ({ mobile, code }) => AuthApi.smsLogin({ mobile, code }),
@@ -85,7 +87,7 @@ export const ways: Record<WayName, Way> = {
     ],
     button: '登录',
     busy: '登录中...',
-    send: ({ mobile, password }) => AuthApi.login({ mobile, password }),
+    send: ({ mobile, password, code }) => AuthApi.login({ mobile, password, ...(code && { code }) }),
     failure: '登录失败，请检查手机号和密码',
   },
   register: {
@@ -112,6 +114,9 @@ export const ways: Record<WayName, Way> = {
     failure: '注册失败，请稍后再试',
   },
 }
+
+/** Somebody has tried too often with a wrong password: whoever brings a code, too, gets in all the same. */
+export const withCode = (way: Way): Way => ({ ...way, fields: [...way.fields, code('passwordLogin')] })
 
 /** The first field that can't be sent as it is. */
 export const faultOf = (way: Way, form: Form) => way.fields.find(({ name, isValid }) => isValid && !isValid(form[name]))

@@ -1,0 +1,74 @@
+// The folder in which a server keeps everything: one server has it at a time, and nothing that it needs may be missing.
+import { closeSync, existsSync, mkdirSync, openSync, readSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { Db, databaseOf, heads, logOf } from './database'
+import type { Settings } from './settings'
+import { codeOf, Trouble } from './troubles'
+
+/** The nightly copy of the database. */
+export const copyOf = (dataDir: string) => join(dataDir, 'tallora.copy.db')
+/** Who has closed his account, an id a line: where the copy is put back, they leave again. */
+export const leaversOf = (dataDir: string) => join(dataDir, 'deleted.txt')
+
+/** Gives back how to leave. A server that is killed leaves, too. */
+function moveIn(dataDir: string) {
+  const lock = new Database(join(dataDir, 'tallora.lock'), { timeout: 0 })
+  try {
+    lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE')
+  } catch (error) {
+    lock.close()
+    if (!codeOf(error).startsWith('SQLITE_BUSY')) throw error
+    throw new Trouble(`数据文件夹 ${dataDir} 正被另一个澄序记服务器使用：请先关掉它，或用 DATA_DIR 指定另一个文件夹。`)
+  }
+  return () => void lock.close()
+}
+
+function headOf(path: string) {
+  const file = openSync(path, 'r')
+  const bytes = Buffer.alloc(4)
+  readSync(file, bytes, 0, 4, 60) // where SQLite keeps its user_version
+  closeSync(file)
+  return bytes.readInt32BE()
+}
+
+function checkDatabase(dataDir: string) {
+  const path = databaseOf(dataDir)
+  const log = logOf(dataDir)
+  if (!existsSync(path)) {
+    const left = ['records.key', 'uploads', 'tallora.copy.db', 'tallora.db-wal'].filter(name =>
+      existsSync(join(dataDir, name)),
+    )
+    if (left.length)
+      throw new Trouble(
+        `数据文件夹 ${dataDir} 里有 ${left.join('、')}，却没有数据库 tallora.db：请放回它，或按 README 用副本恢复；要重新开始，请换一个空文件夹。`,
+      )
+  } else if (headOf(path) === heads.copy) {
+    // a copy was put back: the log beside it is the former database's, and would spoil it
+    for (const file of [log, `${path}-shm`]) rmSync(file, { force: true })
+  } else if (headOf(path) === heads.lacksLog && !existsSync(log))
+    throw new Trouble(
+      `数据库 ${path} 缺少日志 tallora.db-wal，最近的记录都在里面：请放回它，或按 README 用副本恢复；实在找不到，可新建一个空的 tallora.db-wal，只丢失这些记录。`,
+    )
+}
+
+/** The database of a server, and how to leave it. */
+export function openFolder({ dataDir, recordKey, recordRoom }: Settings) {
+  const isMemory = dataDir === ':memory:'
+  if (!isMemory) mkdirSync(dataDir, { recursive: true, mode: 0o700 })
+  const moveOut = isMemory ? () => {} : moveIn(dataDir)
+  try {
+    if (!isMemory) checkDatabase(dataDir)
+    const db = new Db(dataDir, recordKey, recordRoom)
+    return {
+      db,
+      close() {
+        db.close()
+        moveOut()
+      },
+    }
+  } catch (error) {
+    moveOut()
+    throw error
+  }
+}
