@@ -175,7 +175,12 @@ export default defineConfig(({ isSsrBuild }) => ({
   resolve: { alias: { '@': at('app') } },
   server: { watch: { ignored: ['**/out/**', '**/data/**', '**/dist/**'] } },
   build: isSsrBuild
-    ? { outDir: `${dist}/server`, target: 'node20' }
+    ? {
+        outDir: `${dist}/server`,
+        target: 'node20',
+        // the server, and the shop's command beside it
+        rolldownOptions: { input: ['server/main.ts', 'server/shop.ts'] },
+      }
     : {
         outDir: `${dist}/app`,
         // names apart from contents: who changes one word renames one file

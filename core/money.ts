@@ -27,3 +27,9 @@ export function readAmount(text: string) {
   const amount = roundYuan(toNumber(Number.parseFloat(typed)))
   return amount > 0 && amount <= largestAmount ? amount : 0
 }
+
+/** A typed amount of yuan in whole fen; nothing when it is none, or has parts of a fen. */
+export function readFen(text: string) {
+  const [, yuan, fen = ''] = text.normalize('NFKC').match(/^\s*(\d{1,9})(?:\.(\d{1,2}))?\s*$/) ?? []
+  return yuan === undefined ? undefined : Number(yuan) * 100 + Number(fen.padEnd(2, '0'))
+}

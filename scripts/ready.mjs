@@ -48,5 +48,5 @@ if (process.argv[2] !== 'install')
     'Building …',
     'dist/.ready',
     ['index.html', 'package-lock.json', 'app', 'core', 'server', 'vite.config.ts'],
-    [vite, [...vite, '--ssr', 'server/main.ts']],
+    [vite, [...vite, '--ssr']],
   )

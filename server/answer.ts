@@ -33,7 +33,7 @@ export function answering({ db, dataDir, clock, settings, turns }: Server) {
     reply.header('cache-control', 'no-store') // it is somebody's own, unless the route says otherwise
     if (route.forgets) reply.header('clear-site-data', '"cache"')
     const { signedIn, headers } = request
-    const house = ownerOf(houseId, db, clock(), headers['time-zone'])
+    const house = ownerOf(houseId, db, clock(), route.valued ? undefined : headers['time-zone'])
     const user = signedIn?.isAlive ? { ...house, id: signedIn.userId } : undefined
     // a write that waited on a phone belongs to the day on which it was made
     const madeAt = Number(headers['made-at'])
@@ -41,10 +41,12 @@ export function answering({ db, dataDir, clock, settings, turns }: Server) {
     const seen = headers['seen-version'] === undefined ? undefined : Number(headers['seen-version'])
     const seenFields = new URLSearchParams(String(headers['seen-fields'] ?? ''))
     const device = { id: String(headers['device-id'] ?? ''), at: house.at, seen, seenFields }
-    const author = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
+    const onDevice = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
+    const author = route.valued ? user : onDevice
     // what an open call answers may be a session, and that is never kept
     const isKept = request.method !== 'GET' && !route.open && !route.keepsNoAnswer
     const changeId = isKept ? String(headers['change-id'] ?? '') : ''
+    if (route.valued && !changeId) refuse('这次操作没有编号，未执行：请更新应用后再试')
     const address = networkOf(request.ip ?? '') // whoever has hung up has none: what he wrote counts all the same
     const who = user?.id ?? address
 

@@ -76,6 +76,8 @@ export interface Options<S> {
   offline?: true
   /** Only the server reads them: that one changed is no news to anybody. */
   isNote?: true
+  /** Worth something: see `valued`. */
+  isValued?: true
   /** Fields of which no two records have the same together: to make such a record again answers the one that is there. */
   one?: Name<S>[]
   /** Makes what a new user finds. It is called each time before records are looked for: see `makeOnce`. */

@@ -41,13 +41,17 @@ export class Records<S extends Shape> extends Parts<S> {
     return this.first(owner, sql`id = ${id}`) ?? refuse(missing)
   }
 
+  /** Whoever declares such a kind sees its times as the numbers that they are. */
+  private nowOf = ({ at, now }: Owner) => (this.options.isValued ? at : now) as DateTime
+
   /** The new record's id. */
   create(owner: Owner, values: Sent<S>): number {
     const { createTime, tempId } = values
+    const now = this.nowOf(owner)
     const row: Fields = {
       // written without a network, and sent later
-      createTime: createTime && createTime < owner.now ? createTime : owner.now,
-      updateTime: owner.now,
+      createTime: createTime && createTime < now ? createTime : now,
+      updateTime: now,
       version: versionAt(owner),
       tempId,
     }
@@ -74,7 +78,7 @@ export class Records<S extends Shape> extends Parts<S> {
     const given = Object.fromEntries(
       Object.entries(values).filter(([name, value]) => name in this.fields && value !== undefined),
     )
-    const now: Row<S> = { ...before, ...given, ...this.copied(owner, given), updateTime: owner.now }
+    const now: Row<S> = { ...before, ...given, ...this.copied(owner, given), updateTime: this.nowOf(owner) }
     Object.assign(now, this.audience?.settle?.(owner, now, before))
     this.checkPlace(owner, now, before)
     Object.assign(now, this.options.derive?.(owner, now, before))

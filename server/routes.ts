@@ -52,6 +52,8 @@ type Table<Query, Body, Open> = { [K in keyof Query]: { query?: Query[K] } } & {
     query?: Shape
     body?: Body[K] & (Shape | Field<unknown>)
     open?: boolean
+    /** It moves something that is worth something: it needs a `change-id`, and its clock and days are the server's alone. */
+    valued?: true
     /** The longest body in bytes, where 256 KB don't do. */
     longest?: number
     /** Whoever makes it leaves: his browser is told to forget the pictures and recordings that it keeps. */
@@ -70,6 +72,7 @@ export type Route = {
   query?: Shape
   body?: Shape | Field<unknown>
   open?: boolean
+  valued?: true
   longest?: number
   forgets?: true
   reads?: string[]

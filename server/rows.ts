@@ -38,7 +38,8 @@ export class Rows<S extends Shape> {
   ) {
     this.table = nameOf(kind)
     const kept = options.offline ? { version: whole, tempId } : {}
-    this.columns = Object.entries({ ...fields, createTime: dateTime, updateTime: dateTime, ...kept })
+    const time = options.isValued ? whole : dateTime
+    this.columns = Object.entries({ ...fields, createTime: time, updateTime: time, ...kept })
     this.names = join(
       this.columns.map(([name]) => nameOf(name)),
       ', ',

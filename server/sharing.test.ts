@@ -115,7 +115,7 @@ test('whoever declares another kind says here who gets what of it', () => {
   const whole = [...kinds.values()].filter(
     ({ audience, fields }) => audience && !Object.values(fields).some(({ parent, subject }) => parent ?? subject),
   )
-  expect(whole.map(({ kind }) => kind).sort()).toEqual(['group', ...cases.map(({ kind }) => kind)].sort())
+  expect(whole.map(({ kind }) => kind).sort()).toEqual(['group', 'spu', ...cases.map(({ kind }) => kind)].sort())
 })
 
 test.each(cases)('what each gets of $path', async ({ path, record, by, helps, changes, member, stranger }) => {

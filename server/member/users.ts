@@ -1,10 +1,12 @@
 import { isMobile, type User } from '#core/session'
 import { textOf } from '#core/value'
 import { sql } from '../database'
-import { Field, flag, text, whole, within } from '../fields'
+import { Field, flag, text, within } from '../fields'
 import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
+import { points } from '../shop/ledgers'
+import { memberOf } from '../valued'
 import { countSignIns } from './sessions'
 
 /** A picture that we keep, or one from a safe address; never a script. */
@@ -20,7 +22,6 @@ const fields = {
   avatar: picture.named('头像'),
   gender: within(0, 2).named('性别'),
   email: text(100).named('邮箱'),
-  point: whole.locked,
   /** Hashed; empty where none is set. */
   password: text(200).locked,
   /** A code that was sent to the number showed that it is the user's own. */
@@ -33,9 +34,9 @@ export const userWith = (house: Owner, mobile: string) => users.first(house, { m
 
 /** What a user is told about himself: that there is a password, not which. */
 export function aboutUser(house: Owner, id: number): User {
-  const { avatar, nickname, gender, mobile, point, email, password, createTime } = users.get(house, id)
+  const { avatar, nickname, gender, mobile, email, password, createTime } = users.get(house, id)
   const sessionCount = countSignIns(house, id)
-  const known = { id, avatar, nickname, gender, mobile, point, email, createTime }
+  const known = { id, avatar, nickname, gender, mobile, point: points.of(memberOf(house, id)), email, createTime }
   return { ...known, password: password && '******', sessionCount }
 }
 

@@ -1,0 +1,62 @@
+// What an order costs: its variants' own prices, and the steps that change them. All in whole fen.
+
+/** Pieces of one variant, and what is to be paid for them together. */
+export interface PriceLine {
+  spuId: number
+  skuId: number
+  categoryId: number
+  /** Of one piece, before any step. */
+  price: number
+  count: number
+  payPrice: number
+}
+
+export interface Priced {
+  lines: readonly PriceLine[]
+  /** Freight, which belongs to no line. */
+  deliveryPrice: number
+}
+
+/** Gets what the steps before it made, and answers what it changes. */
+export type PriceStep = (priced: Priced) => Partial<Priced>
+
+/** The steps that there may be, in their order. */
+export const priceSteps = ['discount', 'activity', 'reward', 'freight', 'coupon', 'points'] as const
+export type PriceStepName = (typeof priceSteps)[number]
+
+const toPay = (lines: readonly { payPrice: number }[]) => lines.reduce((sum, { payPrice }) => sum + payPrice, 0)
+
+/**
+ * The price of so many goods. Its figures always add up: `payPrice` is `totalPrice` and the freight, less what the steps
+ * took off.
+ */
+export function priceOf<Goods extends Omit<PriceLine, 'payPrice'>>(
+  goods: readonly Goods[],
+  steps: Partial<Record<PriceStepName, PriceStep>> = {},
+) {
+  let lines = goods.map(line => ({ ...line, payPrice: line.price * line.count }))
+  let deliveryPrice = 0
+  const totalPrice = toPay(lines)
+  /** What each step took off. */
+  const taken: Partial<Record<PriceStepName, number>> = {}
+  for (const name of priceSteps) {
+    const next = steps[name]?.({ lines, deliveryPrice })
+    if (!next) continue
+    const before = toPay(lines)
+    deliveryPrice = next.deliveryPrice ?? deliveryPrice
+    // no step pays anybody for taking the goods
+    if (next.lines) lines = lines.map((line, i) => ({ ...line, payPrice: Math.max(0, next.lines![i]!.payPrice) }))
+    taken[name] = before - toPay(lines)
+  }
+  const off = (...names: PriceStepName[]) => names.reduce((sum, name) => sum + (taken[name] ?? 0), 0)
+  return {
+    lines,
+    deliveryPrice,
+    taken,
+    totalPrice,
+    discountPrice: off('discount', 'activity', 'reward'),
+    couponPrice: off('coupon'),
+    pointPrice: off('points'),
+    payPrice: toPay(lines) + deliveryPrice,
+  }
+}

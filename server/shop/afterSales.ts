@@ -1,0 +1,143 @@
+// Requests for money back, each for one line of an order. Their log tells what both sides did.
+import { afterSaleReasons, afterSaleStatus, afterSaleWays, wayText } from '#core/afterSale'
+import { couriers } from '#core/delivery'
+import { yuanText } from '#core/money'
+import { itemAfterSale, orderStatus } from '#core/order'
+import { id, list, oneOf, text, type Values, whole } from '../fields'
+import { files } from '../files'
+import { properties } from '../modules/spu'
+import type { Owner } from '../owner'
+import { refuse } from '../refusal'
+import { valued } from '../valued'
+import { listen, whyHeld } from './events'
+import { orderItems, orderOf, refundItem, refundOf } from './orders'
+
+const { applied, agreed, sentBack, refunded, cancelled, refused, refusedParcel } = afterSaleStatus
+
+const way = oneOf(afterSaleWays.refund, afterSaleWays.return)
+
+export const afterSales = valued(
+  'afterSale',
+  {
+    no: text(20),
+    orderItemId: id.partOf('orderItem'),
+    status: whole.or(applied),
+    way,
+    refundPrice: whole,
+    spuName: text(100),
+    picUrl: text(500),
+    properties,
+    count: whole,
+    applyReason: text(50),
+    applyDescription: text(200),
+    applyPicUrls: list(text(200), 9),
+    logisticsName: text(50),
+    logisticsNo: text(50),
+  },
+  { letter: 'S' },
+)
+export const afterSaleLogs = valued('afterSaleLog', { afterSaleId: id.partOf('afterSale'), content: text(300) })
+
+/** What a shopper sends. How much comes back isn't his to say. */
+export const asked = {
+  orderItemId: id,
+  way: way.named('售后类型').required,
+  applyReason: text(50).named('申请原因').required,
+  applyDescription: text(200).named('相关描述'),
+  applyPicUrls: list(text(200), 9).named('图片'),
+}
+
+const note = (member: Owner, afterSaleId: number, content: string) =>
+  afterSaleLogs.add(member, { afterSaleId, content })
+
+export function applyForAfterSale(member: Owner, { orderItemId, way, applyReason, ...about }: Values<typeof asked>) {
+  const item = orderItems.get(member, orderItemId)
+  const order = orderOf(member, item.orderId)
+  const { paid, shipped, completed } = orderStatus
+  const fitting: number[] = way === afterSaleWays.return ? [shipped, completed] : [paid, shipped, completed]
+  if (!fitting.includes(order.status)) refuse(`现在不能申请${wayText(way)}`)
+  refuseHeld(member, orderItemId)
+  if (!afterSaleReasons[way].includes(applyReason)) refuse('请选择申请原因')
+
+  const { spuName, picUrl, properties, count } = item
+  const { id } = afterSales.add(member, {
+    ...{ orderItemId, way, applyReason, spuName, picUrl, properties, count },
+    refundPrice: refundOf(order, item),
+    applyDescription: about.applyDescription,
+    applyPicUrls: about.applyPicUrls.filter(address => files.first(member, { address })),
+  })
+  const isFree = { isRefunded: false, afterSaleStatus: itemAfterSale.none }
+  orderItems.move(member, orderItemId, isFree, { afterSaleStatus: itemAfterSale.open, afterSaleId: id }) ??
+    refuse('这件商品已经申请过售后')
+  note(member, id, `买家申请${wayText(way)}：${applyReason}`)
+  return id
+}
+
+/** A feature may keep a line from being refunded by itself. */
+function refuseHeld(member: Owner, orderItemId: number) {
+  const { orderId } = orderItems.get(member, orderItemId)
+  const why = whyHeld(member, orderOf(member, orderId), 'refundItem')
+  if (why) refuse(why)
+}
+
+const changed = () => refuse('售后状态已变，请刷新后再试')
+
+interface Step {
+  from: number[]
+  status: number
+  note: string
+  logisticsName?: string
+  logisticsNo?: string
+  refundPrice?: number
+}
+function take(member: Owner, id: number, { from, note: content, ...how }: Step) {
+  const request = afterSales.move(member, id, { status: from }, how) ?? changed()
+  note(member, id, content)
+  return request
+}
+/** Ends a request without a refund: its line can be asked for again. */
+function end(member: Owner, id: number, how: Step) {
+  const { orderItemId } = take(member, id, how)
+  orderItems.move(member, orderItemId, { afterSaleId: id }, { afterSaleStatus: itemAfterSale.none, afterSaleId: 0 })
+}
+
+export const cancelAfterSale = (member: Owner, id: number) =>
+  end(member, id, { from: [applied, agreed], status: cancelled, note: '买家撤销了申请' })
+
+export function sendBack(member: Owner, id: number, courier: number, logisticsNo: string) {
+  const { name: logisticsName } = couriers.find(({ id }) => id === courier) ?? refuse('请选择物流公司')
+  const note = `买家已寄出：${logisticsName} ${logisticsNo}`
+  take(member, id, { from: [agreed], status: sentBack, note, logisticsName, logisticsNo })
+}
+
+/** The shop gives the money back, or waits for the parcel first. */
+export function agree(member: Owner, id: number) {
+  const { status, way, orderItemId } = afterSales.get(member, id)
+  if (status !== applied) changed()
+  refuseHeld(member, orderItemId)
+  if (way === afterSaleWays.refund) refundItem(member, orderItemId)
+  else take(member, id, { from: [applied], status: agreed, note: '商家同意退货，请寄回商品' })
+}
+
+/** The parcel is there; `isStocked` if what was in it can be sold again. */
+export function takeParcelBack(member: Owner, id: number, isStocked: boolean) {
+  const { status, orderItemId } = afterSales.get(member, id)
+  if (status !== agreed && status !== sentBack) changed()
+  refuseHeld(member, orderItemId)
+  refundItem(member, orderItemId, isStocked)
+}
+
+export function refuseAfterSale(member: Owner, id: number, reason: string) {
+  const isParcelThere = afterSales.get(member, id).status === sentBack
+  const [from, status] = isParcelThere ? [[sentBack], refusedParcel] : [[applied, agreed], refused]
+  end(member, id, { from, status, note: `商家拒绝了申请：${reason}` })
+}
+
+/** However a line came to be refunded: its request is done. */
+listen('afterSale', {
+  itemRefunded(member, _order, { afterSaleId }, refundPrice) {
+    if (!afterSaleId) return
+    const note = `已退款 ${yuanText(refundPrice / 100)}`
+    take(member, afterSaleId, { from: [applied, agreed, sentBack], status: refunded, note, refundPrice })
+  },
+})

@@ -1,0 +1,211 @@
+// The way of an order: made, paid, handed out, completed or closed, and refunded line by line.
+import { randomInt } from 'node:crypto'
+import { deliveryTypes } from '#core/goods'
+import {
+  isReceiverName,
+  itemAfterSale,
+  mostUnpaid,
+  orderStatus,
+  type TradeOrder,
+  type TradeOrderItem,
+} from '#core/order'
+import { payApps, payMinutes } from '#core/payOrder'
+import { isMobile } from '#core/session'
+import { sql } from '../database'
+import { due } from '../due'
+import { flag, id, oneOf, text, whole } from '../fields'
+import { leaves } from '../leaves'
+import { addresses } from '../modules/address'
+import { pickUpStores } from '../modules/pickUpStore'
+import { properties } from '../modules/spu'
+import { houseOf, type Owner } from '../owner'
+import { refuse } from '../refusal'
+import { memberOf, valued } from '../valued'
+import { tell, whyHeld } from './events'
+import { askForPayment, closePayment, payee, refund } from './paying'
+import { type Asked, settle } from './prices'
+import { putBack, takeFromStock } from './stock'
+
+const { unpaid, paid, shipped, completed, closed } = orderStatus
+
+export const orders = valued(
+  'order',
+  {
+    no: text(20),
+    type: whole,
+    status: whole,
+    payOrderId: id,
+    payTime: whole,
+    payChannelCode: text(20),
+    totalPrice: whole,
+    deliveryPrice: whole,
+    discountPrice: whole,
+    couponPrice: whole,
+    pointPrice: whole,
+    payPrice: whole,
+    refundPrice: whole,
+    remark: text(100),
+    deliveryType: oneOf(deliveryTypes.express, deliveryTypes.pickUp),
+    receiverName: text(20),
+    receiverMobile: text(20),
+    receiverAreaId: id,
+    receiverAreaName: text(100),
+    receiverDetailAddress: text(200),
+    pickUpStoreId: id,
+    pickUpVerifyCode: text(20),
+    logisticsName: text(50),
+    logisticsNo: text(50),
+  },
+  { letter: 'D', index: ['status'] },
+)
+export const orderItems = valued('orderItem', {
+  orderId: id.partOf('order'),
+  spuId: id,
+  skuId: id,
+  categoryId: id,
+  cartId: id,
+  spuName: text(100),
+  picUrl: text(500),
+  properties,
+  price: whole,
+  count: whole,
+  payPrice: whole,
+  isRefunded: flag,
+  afterSaleStatus: whole,
+  afterSaleId: id,
+})
+/** Where a parcel is, as the shop wrote it. */
+export const expressTracks = valued('expressTrack', { orderId: id.partOf('order'), content: text(200) })
+
+export const orderOf = (member: Owner, id: number): TradeOrder => ({
+  ...orders.get(member, id),
+  items: orderItems.find(member, { orderId: id }, { order: sql`id` }),
+})
+
+const changed = () => refuse('订单状态已变，请刷新后再试')
+
+/** What belongs to the other way of delivery is passed over. Orders keep the address that they were made with. */
+function receiverOf(member: Owner, { deliveryType, addressId, pickUpStoreId, receiverName, receiverMobile }: Asked) {
+  if (deliveryType === deliveryTypes.express) {
+    const address = addresses.first(member, sql`id = ${addressId}`) ?? refuse('请选择收货地址')
+    const { name, mobile, areaId, areaName, detailAddress } = address
+    const where = { receiverAreaId: areaId, receiverAreaName: areaName, receiverDetailAddress: detailAddress }
+    return { deliveryType, receiverName: name, receiverMobile: mobile, ...where }
+  }
+  if (deliveryType !== deliveryTypes.pickUp) refuse('请选择配送方式')
+  if (!pickUpStores.first(houseOf(member), sql`id = ${pickUpStoreId}`)) refuse('请选择自提门店地址')
+  if (!isReceiverName(receiverName)) refuse('请填写您的真实姓名')
+  if (!isMobile(receiverMobile)) refuse('请填写正确的手机号')
+  return { deliveryType, pickUpStoreId, receiverName, receiverMobile }
+}
+
+const unpaidSince = (at: number) => sql`status = ${unpaid} AND createTime > ${at - payMinutes * 60_000}`
+
+export function makeOrder(member: Owner, asked: Asked, remark: string) {
+  const receiver = receiverOf(member, asked)
+  if (orders.count(member, unpaidSince(member.at)) >= mostUnpaid)
+    refuse(`你有 ${mostUnpaid} 个订单还没有付款，请先付款或取消`)
+  const { lines, taken: _, ...price } = settle(member, asked)
+  const { id } = orders.add(member, { ...price, ...receiver, remark })
+  for (const line of lines) {
+    takeFromStock(houseOf(member), line)
+    orderItems.add(member, { ...line, orderId: id })
+  }
+  tell('orderMade', member, orderOf(member, id), asked)
+  if (!price.payPrice) {
+    isPaid(member, id)
+    return { id, payOrderId: 0 }
+  }
+  const payOrderId = askForPayment(member, { appId: payApps.order, merchantOrderId: id, price: price.payPrice })
+  orders.move(member, id, { status: unpaid }, { payOrderId })
+  return { id, payOrderId }
+}
+
+/** Nobody guesses it, and no two orders wait for the same. */
+function newCode(house: Owner): string {
+  const code = String(randomInt(10 ** 10)).padStart(10, '0')
+  return orders.ofAll(house, sql`pickUpVerifyCode = ${code}`).length ? newCode(house) : code
+}
+
+function isPaid(member: Owner, id: number, payChannelCode = '') {
+  const { deliveryType } = orders.get(member, id)
+  const pickUpVerifyCode = deliveryType === deliveryTypes.pickUp ? newCode(houseOf(member)) : ''
+  orders.move(member, id, { status: unpaid }, { status: paid, payTime: member.at, payChannelCode, pickUpVerifyCode }) ??
+    changed()
+  tell('orderPaid', member, orderOf(member, id))
+}
+payee(payApps.order, (member, { merchantOrderId, channelCode }) => isPaid(member, merchantOrderId, channelCode))
+
+export function cancelOrder(member: Owner, id: number) {
+  const { payOrderId } = orders.move(member, id, { status: unpaid }, { status: closed }) ?? changed()
+  closePayment(member, payOrderId)
+  const order = orderOf(member, id)
+  for (const item of order.items) putBack(houseOf(member), item)
+  tell('orderClosed', member, order)
+}
+due('unpaid orders', function* (house) {
+  const late = sql`status = ${unpaid} AND createTime <= ${house.at - payMinutes * 60_000}`
+  for (const [member, { id }] of orders.ofAll(house, late))
+    yield () => void (orders.first(member, { id, status: unpaid }) && cancelOrder(member, id))
+})
+
+/** What comes back for a line: with the last one also the freight, if nothing was sent. */
+export const refundOf = ({ status, items, deliveryPrice }: TradeOrder, { id, payPrice }: TradeOrderItem) =>
+  payPrice + (status === paid && isLast(items, id) ? deliveryPrice : 0)
+const isLast = (items: readonly TradeOrderItem[], id: number) => items.every(each => each.isRefunded || each.id === id)
+
+/**
+ * Gives back what was paid for one line. What never left the shop goes back into stock; of a parcel `isBack` says so. With
+ * the last line the order is closed.
+ */
+export function refundItem(member: Owner, itemId: number, isBack = false) {
+  const before = orderItems.get(member, itemId)
+  const order = orderOf(member, before.orderId)
+  const { status, payOrderId, refundPrice } = order
+  if (status === unpaid || status === closed) changed()
+  const afterSaleStatus = before.afterSaleId ? itemAfterSale.refunded : itemAfterSale.none
+  const item =
+    orderItems.move(member, itemId, { isRefunded: false }, { isRefunded: true, afterSaleStatus }) ?? changed()
+  const amount = refundOf(order, before)
+  if (payOrderId) refund(member, payOrderId, amount, { title: `退款：${item.spuName}`, event: `refund ${itemId}` })
+  const isOver = isLast(order.items, itemId)
+  orders.move(member, order.id, { status }, { refundPrice: refundPrice + amount, ...(isOver && { status: closed }) })
+  if (status === paid || isBack) putBack(houseOf(member), item)
+  tell('itemRefunded', member, orderOf(member, order.id), item, amount)
+  if (isOver) tell('orderClosed', member, orderOf(member, order.id))
+}
+
+/** For the shop and for features: all that wasn't refunded yet goes back. */
+export function closeOrder(member: Owner, id: number) {
+  const { status, items } = orderOf(member, id)
+  if (status === unpaid) return cancelOrder(member, id)
+  if (status !== paid) refuse('订单已发货或已关闭，不能再关闭')
+  for (const item of items) if (!item.isRefunded) refundItem(member, item.id)
+}
+leaves('orders', user => {
+  const member = memberOf(user, user.id)
+  for (const { id } of orders.find(member, { status: [unpaid, paid] })) closeOrder(member, id)
+})
+
+function handOut(member: Owner, id: number, how: { status: number; logisticsName?: string; logisticsNo?: string }) {
+  const order = orderOf(member, id)
+  if (order.items.some(item => item.afterSaleStatus === itemAfterSale.open)) refuse('买家正在申请退款，请先处理')
+  const why = whyHeld(member, order, 'handOut')
+  if (why) refuse(why)
+  orders.move(member, id, { status: paid }, how) ?? changed()
+}
+
+export function shipOrder(member: Owner, id: number, logisticsName: string, logisticsNo: string) {
+  if (orders.get(member, id).deliveryType !== deliveryTypes.express) refuse('这是自提订单，请凭提货码交付')
+  handOut(member, id, { status: shipped, logisticsName, logisticsNo })
+}
+
+export function handOver(member: Owner, id: number) {
+  handOut(member, id, { status: completed })
+  tell('orderCompleted', member, orderOf(member, id))
+}
+
+export function receiveOrder(member: Owner, id: number) {
+  orders.move(member, id, { status: shipped }, { status: completed }) ?? changed()
+  tell('orderCompleted', member, orderOf(member, id))
+}
