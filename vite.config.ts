@@ -146,10 +146,17 @@ const api: Plugin = {
       await app.ready()
       loaded = module
     }
+    const ready = () => (queue = queue.catch(() => {}).then(latest))
     vite.middlewares.use((request, response, next) => {
       if (!request.url?.startsWith('/api/')) return next()
-      queue = queue.catch(() => {}).then(latest)
-      queue.then(() => app!.routing(request, response), next)
+      ready().then(() => app!.routing(request, response), next)
+    })
+    vite.httpServer?.on('upgrade', (request, socket, head) => {
+      if (!request.url?.startsWith('/api/')) return
+      ready().then(
+        () => app!.server.emit('upgrade', request, socket, head),
+        () => socket.destroy(),
+      )
     })
   },
 }

@@ -6,6 +6,7 @@ import { receive } from './files'
 import { begin } from './long'
 import { deviceOf } from './member/devices'
 import { isOpen } from './member/sessions'
+import { inWindow } from './news'
 import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
 import { answerOnce, known } from './repeats'
@@ -40,7 +41,8 @@ export function answering({ db, dataDir, clock, settings, turns }: Server) {
     const isLate = madeAt < house.at && madeAt > house.at - 366 * day
     const seen = headers['seen-version'] === undefined ? undefined : Number(headers['seen-version'])
     const seenFields = new URLSearchParams(String(headers['seen-fields'] ?? ''))
-    const device = { id: String(headers['device-id'] ?? ''), at: house.at, seen, seenFields }
+    const window = String(headers['window-id'] ?? '')
+    const device = { id: String(headers['device-id'] ?? ''), window, at: house.at, seen, seenFields }
     const onDevice = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
     const author = route.valued ? user : onDevice
     // what an open call answers may be a session, and that is never kept
@@ -58,7 +60,8 @@ export function answering({ db, dataDir, clock, settings, turns }: Server) {
         if (user && signedIn && !isOpen(house, signedIn.session)) refuse('登录已过期，请重新登录', 401)
         const repeatable = () => (user && id ? answerOnce(user, name, id, work) : work())
         const isFree = !user || isReading || request.method === 'DELETE'
-        return keepingRefusal(isFree ? repeatable : () => withinRoom(user, repeatable))
+        const inRoom = isFree ? repeatable : () => withinRoom(user, repeatable)
+        return keepingRefusal(user ? () => inWindow(user, window, !isReading, inRoom) : inRoom)
       }
       const result = await whenFree(() => turns.take(who, () => db.transaction(whole, isReading)))
       // a disk that takes nothing more can still be read
@@ -129,5 +132,5 @@ function parse(body: unknown): unknown {
 }
 
 /** One phone has as many IPv6 addresses as it likes, all in one network. */
-const networkOf = (address: string) =>
+export const networkOf = (address: string) =>
   address.includes('.') ? address : address.split('::')[0]!.split(':').slice(0, 4).join(':')

@@ -19,6 +19,7 @@ import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
 import type { Routes } from './routes'
 import { type Settings, usual } from './settings'
+import { serveSockets } from './sockets'
 import { report } from './troubles'
 import { Turns } from './turns'
 
@@ -75,6 +76,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
     if (isMemory) rmSync(dataDir, { recursive: true })
   })
   app.addHook('onRequest', async (_request, reply) => void reply.header('x-content-type-options', 'nosniff'))
+  serveSockets(app, db, clock)
   app.register(serveApi, { prefix: '/api' })
   return app
 

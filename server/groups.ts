@@ -2,7 +2,7 @@
 import { type GroupType, groupRoles, groupTexts } from '#core/group'
 import { type Sql, sql } from './database'
 import { id, limited, oneOf, text } from './fields'
-import { type Audience, kinds, type Reader } from './kinds'
+import type { Audience, Reader } from './kinds'
 import { person } from './member/users'
 import { houseId, houseOf, type Owner } from './owner'
 import { records } from './records'
@@ -82,15 +82,4 @@ export const memberName = (reader: Owner, { userId = 0 }: { userId?: number }) =
 export function memberOf(user: Owner, membership: number | null, ...groupIds: (number | null)[]) {
   const member = membership && members.first(houseOf(user), sql`id = ${membership} AND groupId IN ${groupIds}`)
   return member ? { ...person(user, member.userId), id: member.id } : undefined
-}
-
-/** How often what somebody sees has changed, by kind: his own records, his groups', everybody's. */
-export function newsFor({ db, id }: Owner): Record<string, number> {
-  const notes = [...kinds.values()].filter(({ isNote }) => isNote).map(({ kind }) => kind)
-  const counts = db.all<{ kind: string; count: number }>(
-    sql`SELECT kind, total(version) AS count FROM room WHERE kind NOT IN ${['', ...notes]} AND owner IN (
-      SELECT ${id} UNION SELECT ${houseId} UNION SELECT -groupId FROM member WHERE owner = ${houseId} AND userId = ${id}
-    ) GROUP BY kind`,
-  )
-  return Object.fromEntries(counts.map(({ kind, count }) => [kind, count]))
 }

@@ -10,8 +10,11 @@ export interface Owner {
   zone: string
   now: DateTime
   today: Day
-  /** The device that asks, when it is heard, and the version that it shows of the record and of single fields, where it says so. */
-  device?: { id: string; at: number; seen: number | undefined; seenFields: URLSearchParams }
+  /**
+   * The device that asks, in which window of the app and when it is heard, and the version that it shows of the record and
+   * of single fields, where it says so.
+   */
+  device?: { id: string; window: string; at: number; seen: number | undefined; seenFields: URLSearchParams }
 }
 
 /** Owns what belongs to no single user: the users themselves, their sessions, whatever all may see. */

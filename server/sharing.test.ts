@@ -2,8 +2,8 @@
 import { expect, test } from 'vitest'
 import type { Fields } from '#core/value'
 import { flag, id, text, within } from './fields'
-import { newsFor } from './groups'
 import { kinds } from './kinds'
+import { newsFor } from './news'
 import { records } from './records'
 import { routes } from './routes'
 import { everybody, votes } from './sharing'
@@ -250,23 +250,27 @@ test('people hear of what they see, and of nothing else', async () => {
     const before = await Promise.all(all.map(user => listOf(user, '/notice/news')))
     await change()
     const after = await Promise.all(all.map(user => listOf(user, '/notice/news')))
-    const isNew = (i: number) => (kind: string) => Reflect.get(before[i]!, kind) !== Reflect.get(after[i]!, kind)
-    return after.map((counts, i) => Object.keys(counts).filter(isNew(i)).join())
+    const isNew = (i: number) => (name: string) => Reflect.get(before[i]!, name) !== Reflect.get(after[i]!, name)
+    return after.map((counts, i) =>
+      Object.keys({ ...before[i], ...counts })
+        .filter(isNew(i))
+        .sort()
+        .join(),
+    )
   }
   let id = 0
   expect(await news(async () => (id = await make(maker, '/tallora/task', { title: '私事' })))).toEqual(['task', '', ''])
   const share = (familyId: number | null) => () => maker('PUT /tallora/task/update', { id, familyId })
-  expect(await news(share(familyId))).toEqual(['task', 'task', ''])
-  expect(await news(share(null))).toEqual(['task', 'task', ''])
-  expect(await news(() => make(maker, '/tallora/schedule', { courseName: '瑜伽' }))).toEqual([
-    'schedule',
-    'schedule',
-    '',
-  ])
-  const changed = expect.stringMatching(/task/)
+  const shared = ['task,task of groups', 'task of groups', '']
+  expect(await news(share(familyId))).toEqual(shared)
+  expect(await news(share(null))).toEqual(shared)
+  const courses = ['schedule,schedule of groups', 'schedule of groups', '']
+  expect(await news(() => make(maker, '/tallora/schedule', { courseName: '瑜伽' }))).toEqual(courses)
+  const changed = expect.stringMatching(/task of groups/)
   expect(await news(leave)).toEqual([changed, changed, ''])
   expect(await news(() => make(maker, '/notice', { title: '草稿' }))).toEqual(['notice', '', ''])
-  expect(await news(() => make(maker, '/notice', { isPublic: true }))).toEqual(['notice', 'notice', 'notice'])
+  const all = 'notice of all'
+  expect(await news(() => make(maker, '/notice', { isPublic: true }))).toEqual([`notice,${all}`, all, all])
 })
 
 test('what belongs to the house a browser keeps as long as nothing in it has changed', async () => {

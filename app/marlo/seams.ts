@@ -1,11 +1,15 @@
 // Where features join the app's own course without the app knowing them.
 import { listeners } from '@/phone/listeners'
 
-function moment() {
-  const { join, call: run } = listeners<[]>()
+function moment<Values extends unknown[] = []>() {
+  const { join, call: run } = listeners<Values>()
   return { join, run }
 }
 /** A user signed in who is not the one that last used this device. */
 export const userChanged = moment()
 /** Many changes were made at once, and wait to be sent. */
 export const changesWait = moment()
+/** Others have changed records of these kinds, or the user himself on another device. */
+export const newsCame = moment<[kinds: ReadonlySet<string>]>()
+/** The server has told something by itself; the content is JSON. */
+export const messageCame = moment<[message: { type: string; content: string }]>()

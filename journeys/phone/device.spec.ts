@@ -1,4 +1,5 @@
 // What the device keeps, sends and shows.
+import type { WebSocketRoute } from '@playwright/test'
 import { expect, test } from './fixture'
 
 test('storage keeps the type of a value', async ({ page }) => {
@@ -129,6 +130,44 @@ test('who asks is told when the network goes and returns', async ({ page }) => {
   expect(await page.evaluate(() => phone.networkType())).not.toBe('none')
   const heard = (await page.evaluate(() => phone.log)).map(line => line.replace(/wifi|cellular|unknown/, 'some'))
   expect(heard).toEqual(['first none', 'second none', 'third none', 'first some', 'third some'])
+})
+
+test('a socket is open while the app is in front; where nobody answers, it is tried less and less often', async ({
+  page,
+}) => {
+  let tries = 0
+  let isThere = false
+  const open = new Set<WebSocketRoute>()
+  await page.routeWebSocket('**/line', async socket => {
+    tries++
+    if (!isThere) return socket.close()
+    open.add(socket)
+    socket.onClose(() => open.delete(socket))
+    socket.onMessage(message => socket.send(`${message}!`))
+  })
+  await page.clock.install()
+  await page.goto('/')
+  await page.evaluate(() =>
+    phone.keepSocket('/line', { greeting: async () => 'hello', heard: text => phone.log.push(text) })(),
+  )
+  for (let second = 0; second < 60; second++) await page.clock.runFor(1000)
+  expect(tries).toBeGreaterThan(3)
+  expect(tries).toBeLessThan(10)
+
+  isThere = true
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
+  await expect.poll(() => page.evaluate(() => phone.log.includes('hello!'))).toBe(true)
+  expect(open.size).toBe(1)
+  const show = (isHidden: boolean) =>
+    page.evaluate(isHidden => {
+      Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, isHidden)
+  await show(true)
+  await expect.poll(() => open.size).toBe(0)
+  await show(false)
+  await expect.poll(() => open.size).toBe(1)
 })
 
 test('a picked photo is scaled down, shown, drawn and sent', async ({ page }) => {

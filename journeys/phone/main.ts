@@ -10,6 +10,7 @@ import * as nav from '@/phone/nav'
 import * as network from '@/phone/network'
 import PageStack from '@/phone/PageStack.vue'
 import * as pictures from '@/phone/pictures'
+import { keepSocket } from '@/phone/socket'
 import { storage } from '@/phone/storage'
 import * as transfer from '@/phone/transfer'
 import Sample from './sample.vue'
@@ -25,6 +26,7 @@ const tools = {
   storage,
   kept,
   cover,
+  keepSocket,
   log: [] as string[],
   endRefresh() {},
 }

@@ -87,11 +87,14 @@ export function sessionOf(house: Owner, accessToken: string) {
     try {
       sessions.update(house, session.id, { arrived: house.at })
     } catch {} // a full disk can still be read; the next call notes it
-  return { userId: session.userId, session: session.id, isAlive }
+  return { userId: session.userId, session: session.id, isAlive, ends: session.accessEnds }
 }
 
 /** Whether nobody has ended a sign-in. */
 export const isOpen = (house: Owner, id: number) => !!sessions.first(house, { id })
+/** Those of many sign-ins that nobody has ended. */
+export const openSignIns = (house: Owner, ids: number[]) =>
+  new Set(sessions.find(house, { id: ids }).map(({ id }) => id))
 
 /**
  * An answer can get lost on its way: until the new tokens are used, the old one brings them again. Later, whoever still

@@ -6,6 +6,8 @@ import { action } from '../actions'
 import { sql } from '../database'
 import { due } from '../due'
 import { id, oneOf, text, whole } from '../fields'
+import { Listing } from '../long'
+import { newsFor } from '../news'
 import { localTime, type Owner, ownerOf } from '../owner'
 import { records } from '../records'
 import { reminders } from '../reminders'
@@ -90,11 +92,14 @@ action('show_notification', { message: text(500).named('通知内容').required 
 
 export default routes('/tallora/notification', notifications.writes, {
   'GET /list': {
-    query: { type: text(50), status: readStatus.or(null), after: id, pageNo: whole, pageSize: whole.or(10) },
+    query: { type: text(50), status: readStatus.or(null), after: id.or(null), pageNo: whole, pageSize: whole.or(10) },
     run({ user, query: { type, status, after, pageNo, pageSize } }) {
       makeDue(user)
-      // asked each minute: what the device has shown isn't read again
-      if (after) return notifications.find(user, sql`id > ${after}`, { limit: most })
+      // asked each minute: what the device has shown isn't read again, and where it has no socket it hears here what is new
+      if (after !== null) {
+        const shown = notifications.find(user, sql`id > ${after}`, { limit: most })
+        return new Listing({ news: newsFor(user, user.device?.window) }, shown.values())
+      }
       const all = kept(user).filter(
         each => (!type || each.type === type) && (status === null || each.readStatus === status),
       )

@@ -9,3 +9,6 @@ export function getDeviceId(): string {
   setStorageSync('tallora_device_id', id)
   return id
 }
+
+/** The app as it runs here, until it is closed: the server tells it what others have written, not what it wrote itself. */
+export const windowId = newId('window_')

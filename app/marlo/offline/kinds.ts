@@ -58,8 +58,8 @@ export interface KnownKind {
   named: readonly DataType[]
   /** As the store's own: shown at once, and sent. */
   update(input: { id: Id } & Fields): Promise<unknown>
-  /** Fetches the list anew, quietly. */
-  refresh(): Promise<unknown>
+  /** Fetches the list anew, quietly. Answers whether the server told it. */
+  refresh(): Promise<boolean>
   /** The server took a change, at once or after it had waited. */
   saved(change: Change, id: Id): void
 }

@@ -29,6 +29,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   let [isOpen, isKnown] = [false, false]
   /** The list could not be had, and the device holds none. */
   const failed = ref(false)
+  /** How often the server has told it. */
+  let told = 0
 
   const admits = (record: Fields) => {
     const { pageNo = 1, pageSize: _size, ...filters } = query.value
@@ -162,10 +164,11 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       failed.value = reply ? reply.code !== 0 : !isKnown && !list.value.length
       if (!reply || failed.value) return reply ? [] : list.value
       query.value = asked
-      const { since: told, gone, version: upTo } = fieldsOf(reply)
+      told++
+      const { since: known, gone, version: upTo } = fieldsOf(reply)
       const rows = rowsOf(reply.data).map(fieldsOf)
       // a server that can't tell what has changed tells all
-      setRecords(told === undefined ? rows : withNews(before, rows, listOf(gone)), toNumber(upTo))
+      setRecords(known === undefined ? rows : withNews(before, rows, listOf(gone)), toNumber(upTo))
       for (const key of outbox.forget(dataType, askedAt)) needless.add(key)
       return list.value
     } finally {
@@ -274,7 +277,11 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     payload: record => kind.payload({ ...record }),
     named: Object.values(kind.references ?? {}),
     update: input => update(input as { id: Id } & Partial<Clean>),
-    refresh: () => startList('', query.value, { silent: true }),
+    async refresh() {
+      const before = told
+      await startList('', query.value, { silent: true })
+      return told > before
+    },
     saved: (change, id) => kind.saved?.(change, find(id) ?? clean({ ...change.data, id })),
   }
   kinds.set(dataType, self)

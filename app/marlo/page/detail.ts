@@ -3,10 +3,10 @@ import { isOwn } from '#core/rights'
 import { toast } from '@/phone/feedback'
 import { usePage } from '@/phone/hooks'
 import { useDelete } from './delete'
-import { useGuardedPage } from './guarded'
+import { type Guarded, useGuardedPage } from './guarded'
 import { leavePage, redirectToPage } from './leave'
 
-interface DetailPage<Item> {
+interface DetailPage<Item> extends Guarded {
   /** Fetches the record; an answer of nothing is a failure. */
   load(id: string): Promise<unknown>
   /** The record as the store has it now: it changes when it is edited elsewhere. */
@@ -19,10 +19,17 @@ interface DetailPage<Item> {
 }
 
 /** A page that shows the record whose id its address names; <m-detail-page :page="page"> draws it. */
-export function useDetailPage<Item extends object>({ load, find, question = '', remove, next }: DetailPage<Item>) {
+export function useDetailPage<Item extends object>({
+  load,
+  find,
+  question = '',
+  remove,
+  next,
+  ...how
+}: DetailPage<Item>) {
   const { id = '' } = usePage().query
   const record = computed(() => find(id) ?? undefined)
-  const { state, reload } = useGuardedPage(async () => Boolean(await load(id)))
+  const { state, reload } = useGuardedPage(async () => Boolean(await load(id)), how)
   const [askToRemove, isRemoving] = useDelete({
     question,
     async remove() {

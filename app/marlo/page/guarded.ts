@@ -1,15 +1,24 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { requireLogin } from '@/marlo/helper/auth-guard'
-import { onShow } from '@/phone/hooks'
+import { newsCame } from '@/marlo/seams'
+import { onShow, usePage } from '@/phone/hooks'
 
 /** How far a page is with what it shows; <m-list-state> draws it. */
 export type PageState = 'loading' | 'ready' | 'error'
 
+export interface Guarded {
+  freshFor?: number
+  /** Kinds that are read only online; the lists that the device keeps follow by themselves. */
+  standsOn?: readonly string[]
+}
+
 /**
  * A page for signed-in users. Each time it comes to the top, the server is asked whether the session holds; then the
  * page loads, unless it did so less than `freshFor` milliseconds ago. A load that throws or answers `false` has failed.
+ * While it is open it loads again when others have changed a kind of record that it stands on.
  */
-export function useGuardedPage(load: () => unknown, { freshFor = 0 } = {}) {
+export function useGuardedPage(load: () => unknown, { freshFor = 0, standsOn = [] }: Guarded = {}) {
+  const page = usePage()
   const state = ref<PageState>('loading')
   let loadedAt = Number.NEGATIVE_INFINITY
   let latest = 0
@@ -32,5 +41,11 @@ export function useGuardedPage(load: () => unknown, { freshFor = 0 } = {}) {
     const isSignedIn = await requireLogin({ verifyWithServer: true })
     if (isSignedIn && Date.now() - loadedAt >= freshFor) await reload()
   })
+  const leave = newsCame.join(kinds => {
+    if (!standsOn.some(kind => kinds.has(kind))) return
+    loadedAt = Number.NEGATIVE_INFINITY
+    if (page.shown) void reload()
+  })
+  onScopeDispose(leave)
   return { state, reload }
 }

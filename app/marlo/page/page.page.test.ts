@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
+import { newsCame } from '@/marlo/seams'
 import { newEntry, newPage, pageKey } from '@/phone/open-pages'
 import { useDelete } from './delete'
 import { useDetailPage } from './detail'
@@ -84,6 +85,26 @@ test('a guarded page asks on every show, and loads when the user is signed in an
   await showAgain(0)
   expect([load.mock.calls.length, state.value]).toEqual([5, 'ready'])
   expect(phone.requireLogin).toHaveBeenCalledTimes(6)
+})
+
+test('a page that stands on what others write loads again when they do, at the latest on its next show', async () => {
+  const load = vi.fn()
+  const how = { freshFor: 15_000, standsOn: ['ware'] }
+  const { page, close } = open('/pages/goods/list', () => useGuardedPage(load, how))
+  await flushPromises()
+  const hear = async (kind: string) => {
+    newsCame.run(new Set([kind]))
+    await flushPromises()
+    return load.mock.calls.length
+  }
+  expect([await hear('task'), await hear('ware')]).toEqual([1, 2])
+  page.shown = false
+  expect(await hear('ware')).toBe(2)
+  page.shown = true
+  await flushPromises()
+  expect(load).toHaveBeenCalledTimes(3)
+  close()
+  expect(await hear('ware')).toBe(3)
 })
 
 const memo = { title: '旧的', tags: ['家'] }

@@ -5,7 +5,7 @@ import { isRecord, sameId } from '#core/value'
 import { env } from '@/marlo/config'
 import { newId } from '@/marlo/helper/ids'
 import { hearServerTime } from '@/marlo/offline/clock'
-import { getDeviceId } from '@/marlo/offline/device-id'
+import { getDeviceId, windowId } from '@/marlo/offline/device-id'
 import { timeZone } from '@/phone/device'
 import { dialog, loading, toast } from '@/phone/feedback'
 import { networkType } from '@/phone/network'
@@ -130,6 +130,7 @@ async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<
       'tenant-id': env.tenantId,
       'time-zone': timeZone(),
       'device-id': getDeviceId(),
+      'window-id': windowId,
       ...config.options?.headers,
     },
     ...(hasBody && { body: JSON.stringify(config.data) }),

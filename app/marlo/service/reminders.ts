@@ -1,7 +1,7 @@
 // What the server has to remind of shows on this device: once, whatever is reloaded, and in whichever window is quicker.
 import { announce, type NotificationItem, normalizeNotification } from '#core/notification'
 import { mergeReminderConfig } from '#core/setting'
-import { type Id, isOk, lookUp, rowsOf, toNumber } from '#core/value'
+import { fieldsOf, type Id, isOk, lookUp, rowsOf, toNumber } from '#core/value'
 import { NotificationApi } from '@/marlo/api/tallora/notification'
 import { router } from '@/marlo/router'
 import { userChanged } from '@/marlo/seams'
@@ -12,6 +12,7 @@ import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { exclusive } from '@/phone/exclusive'
 import { notify } from '@/phone/notify'
 import { ring } from '@/phone/tones'
+import { hearNews } from './news'
 import { fetchSetting, keepSetting, readProfileSettings } from './profile-settings'
 
 const shownKey = 'tallora-notification-shown'
@@ -69,12 +70,11 @@ export const tellNews = () =>
   exclusive('reminders', async () => {
     const user = signedInUser()
     const last = getStorageSync(shownKey)
-    const reply = await NotificationApi.getNotificationList({ after: last || undefined }, { silent: true })
+    const reply = await NotificationApi.getNotificationList({ after: toNumber(last) }, { silent: true })
     if (!isOk(reply) || user !== signedInUser()) return
+    hearNews(fieldsOf(reply).news) // there may be no socket
     const items = rowsOf(reply.data).map(normalizeNotification)
     setStorageSync(shownKey, Math.max(toNumber(last), ...items.map(({ id }) => toNumber(id))))
     const news = items.filter(({ id }) => last !== undefined && toNumber(id) > toNumber(last))
-    if (!news.length) return
-    void useNotificationStore().refreshNotifications() // its page may be open
     await tell(news.filter(({ read }) => !read))
   })

@@ -1,6 +1,6 @@
 // Rules run from the first task that is done, whether anybody has opened their page or not.
 import { watch } from 'vue'
-import { userChanged } from '@/marlo/seams'
+import { newsCame, userChanged } from '@/marlo/seams'
 import { automationService } from '@/marlo/service/automation'
 import { useUserStore } from '@/marlo/store/user'
 
@@ -10,4 +10,5 @@ export default function startAutomation() {
   }
   watch(() => useUserStore().isLogin, load, { immediate: true })
   userChanged.join(load) // somebody else, without a moment in which nobody was
+  newsCame.join(kinds => kinds.has('automationRule') && load())
 }
