@@ -27,8 +27,8 @@ test('ten deleted records come back from the backup, once, and a backup is never
   await type(page, '/pages/user/setting')
   await row(page, '备份数据').dblclick()
   await seeToast(page, '备份已完成')
+  await expect(row(page, '备份数据')).toContainText('上次备份：20')
   const made = await row(page, '备份数据').innerText()
-  expect(made).toContain('上次备份：20')
 
   for (const { id } of await ask('memo/list')) await send('DELETE', `memo/delete?id=${id}`)
   for (const { id } of (await ask('trash')).slice(5)) await send('DELETE', `trash/${id}`)
