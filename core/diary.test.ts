@@ -12,6 +12,7 @@ import {
   revealPause,
   splitTags,
   weatherCodeOf,
+  withAdded,
 } from './diary'
 
 const diary = (id: number, diaryDate: string, fields: Partial<Diary> = {}) =>
@@ -48,6 +49,21 @@ test('an entry without a title is called by its beginning, which is no title of 
     '',
     '旅行',
   ])
+})
+
+test('what is added to an entry loses nothing, and takes nothing from it', () => {
+  const [first, second] = [
+    diary(1, '2027-01-09', { content: '早上', title: '晴', images: ['/a.png'], tags: ['家'], mood: 2 }),
+    diary(2, '2027-01-09', { content: '晚上', title: '雨', images: ['/b.png'], tags: ['家', '雨'] }),
+  ]
+  expect(withAdded(first!, second!)).toMatchObject({
+    id: 1,
+    title: '晴',
+    content: '早上\n\n雨\n\n晚上',
+    images: ['/a.png', '/b.png'],
+    tags: ['家', '雨'],
+  })
+  expect(withAdded({ ...first!, title: '早上' }, second!)).toMatchObject({ title: '雨', content: '早上\n\n晚上' })
 })
 
 test('texts are read and shown as people write them', () => {

@@ -102,6 +102,23 @@ const titleFrom = (content: string) => [...content.slice(0, 36)].slice(0, 18).jo
 export const ownTitle = ({ title, content }: Pick<Diary, 'title' | 'content'>) =>
   title === titleFrom(content) ? '' : title
 
+/** What lists show of an entry; '' of one that says nothing, not even in a recording. */
+export const wordsOf = ({ content, voiceMemos }: Pick<Diary, 'content' | 'voiceMemos'>) =>
+  content.trim() || (voiceMemos.length ? '🎙️ 语音日记' : '')
+
+/** What an entry becomes when another one of its day is added to it; mood and weather stay its own. */
+export function withAdded(diary: Diary, added: Diary) {
+  const [title, other] = [ownTitle(diary), ownTitle(added)]
+  return {
+    id: diary.id,
+    title: title || other,
+    content: [diary.content, title && other, added.content].filter(Boolean).join('\n\n'),
+    tags: [...new Set([...diary.tags, ...added.tags])],
+    images: [...diary.images, ...added.images],
+    voiceMemos: [...diary.voiceMemos, ...added.voiceMemos],
+  }
+}
+
 /** By this one rule app and server give an entry its `createTime`. */
 export const diaryTime = (day: Day, firstSaved: DateTime): DateTime =>
   day && `${day}T${firstSaved.slice(11) || '00:00:00'}`

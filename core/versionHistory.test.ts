@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { normalizeTask } from './task'
-import { type VersionRecord, versionTime, versionWords, withVersion } from './versionHistory'
+import { type VersionRecord, versionFields, versionTime, versionWords, withVersion } from './versionHistory'
 
 const version = (id: string, createdAt: string, dataId = 5): Omit<VersionRecord, 'version'> => {
   return { id, createdAt, dataId, dataType: 'tasks', snapshotData: {}, snapshotReason: 'before_edit', deviceId: 'a' }
@@ -38,6 +38,17 @@ test('a version shows what was written into its record', () => {
     ['描述', '转账'],
     ['标签', '家、钱'],
   ])
+})
+
+test('a record comes back as it was, but for what has happened to it since', () => {
+  const brought = (dataType: string, snapshotData: object, now: object) =>
+    versionFields({ ...version('a', ''), version: 1, dataType, snapshotData: { ...snapshotData } }, { ...now })
+  const diary = { mood: 2, images: ['/a.png'], voiceMemos: [{ id: '1' }] }
+  expect(brought('diaries', { id: 5, content: '旧', ...diary }, { content: '新' })).toEqual({ content: '旧', ...diary })
+  const goal = { id: 5, title: '跑步', targetValue: 10, currentValue: 1, checkinRecords: ['2027-01-01'], status: 0 }
+  expect(brought('goals', goal, { ...goal, currentValue: 2 })).toEqual({ title: '跑步', targetValue: 10 })
+  const task = normalizeTask({ title: '浇花', repeatType: 1, status: 0 }) // its rule is the next one's by now
+  expect(brought('tasks', task, { ...task, status: 2 })).toEqual({ title: '浇花', description: '', tags: [] })
 })
 
 test.each([

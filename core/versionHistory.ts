@@ -65,6 +65,24 @@ export function versionTexts({ dataType, snapshotData }: VersionRecord) {
     })
 }
 
+/** Ticks, pins, places in a list and check-ins are no edits. */
+const noEdits = new Set([
+  ...['id', 'status', 'completed', 'isPinned', 'sortOrder'],
+  ...['currentValue', 'currentCount', 'current', 'progress', 'checkinRecords'],
+])
+const followsFromId = ['category', 'categoryName']
+/**
+ * What brings the record back as it was. One that was ticked off since has gone on, to the next of its series say: of it
+ * only the texts come back.
+ */
+export function versionFields(version: VersionRecord, now: Fields): Fields {
+  const { snapshotData: then } = version
+  if ('status' in now && now.status !== then.status)
+    return Object.fromEntries(versionTexts(version).map(({ field, value }) => [field, value]))
+  const isWritten = (name: string) => !noEdits.has(name) && !(then.categoryId && followsFromId.includes(name))
+  return Object.fromEntries(Object.entries(then).filter(([name]) => isWritten(name)))
+}
+
 /** What there is to read in it, without a title that is only the beginning of the text. */
 export function versionWords(version: VersionRecord) {
   const texts = versionTexts(version).filter(({ text }) => text)

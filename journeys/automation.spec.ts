@@ -56,19 +56,21 @@ test('an overwritten diary entry comes back from its history, a deleted one with
 }) => {
   const { ask } = await signIn(page, server.address)
   const imageUrls = '/static/tallo/feature-diary.svg'
-  const data = { content: '海边的日落', imageUrls }
+  const data = { content: '海边的日落', imageUrls, mood: 5 }
   const id = await make(page, 'diary', data)
 
   await type(page, `/pages/diary/edit?id=${id}`)
   await top(page).getByPlaceholder('记录今天的想法...').fill('写错了')
+  await button(page, '难过').click()
+  await button(page, '删除图片1').click()
   await button(page, '保存').click()
-  await expect.poll(() => ask('diary/list')).toMatchObject([{ content: '写错了' }])
+  await expect.poll(() => ask('diary/list')).toMatchObject([{ content: '写错了', mood: 1, imageUrls: '' }])
   await expect(page).not.toHaveURL(/diary\/edit/) // or its way back would leave the next page, too
   await start(page, `/#/pages/diary/detail?id=${id}`)
   await button(page, '查看历史').click()
   await button(page, /海边的日落/).click()
   await dialog(page).getByRole('button', { name: '恢复此版本' }).dblclick()
-  await expect.poll(() => ask('diary/list')).toMatchObject([{ content: '海边的日落' }])
+  await expect.poll(() => ask('diary/list')).toMatchObject([data])
   await expect(button(page, /写错了/)).toBeVisible()
 
   await page.goBack()

@@ -82,6 +82,59 @@ test('an entry written in a tunnel keeps its picture and its sound, on this phon
   await top(other).getByText('隧道里很黑').click()
   await expectWhole(other)
   await next.close()
+
+  // in the next tunnel, too
+  await context.setOffline(true)
+  await start(page, '/#/pages/diary/timeline')
+  await top(page).getByText('隧道里很黑').click()
+  await expectWhole(page)
+})
+
+/** What the phone has kept of forms that aren't saved. */
+const unsaved = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<string>(resolve => {
+        const opening = indexedDB.open('tallora-kept')
+        opening.onsuccess = () => {
+          const all = opening.result
+            .transaction('texts')
+            .objectStore('texts')
+            .getAll(IDBKeyRange.bound('own:', 'own:~'))
+          all.onsuccess = () => resolve(all.result.join())
+        }
+      }),
+  )
+
+test('a killed app opens with the half-written entry, which joins the one that the day has got meanwhile', async ({
+  page,
+  server,
+  context,
+}) => {
+  await page.addInitScript(hum)
+  const { ask, make } = await signIn(page, server.address)
+  await type(page, '/pages/diary/edit')
+  await addPicture(page)
+  await say(page)
+  await button(page, '感动').click()
+  await top(page).getByPlaceholder('记录今天的想法...').fill('晚上又下雨')
+  await expect.poll(() => unsaved(page)).toContain('晚上又下雨')
+  await page.close()
+  await make('diary', { content: '早上出太阳', mood: 2 })
+
+  const next = await context.newPage()
+  await next.goto('/#/pages/diary/edit')
+  await next.getByRole('button', { name: '继续编辑' }).click()
+  await expect(top(next).getByPlaceholder('记录今天的想法...')).toHaveValue('晚上又下雨')
+  await expect(button(next, '感动')).toHaveAttribute('aria-pressed', 'true')
+  await expectWhole(next)
+  await button(next, '保存').click()
+  await next.getByRole('button', { name: '加进去' }).click()
+  await expect(next).toHaveURL(/diary\/list$/)
+  const address = expect.stringMatching(/^\/api\/infra\/file\//)
+  const whole = { content: '早上出太阳\n\n晚上又下雨', mood: 2, imageUrls: address, voiceMemos: [{ path: address }] }
+  await expect.poll(() => ask('diary/list')).toMatchObject([whole])
+  await expect.poll(() => unsaved(next)).not.toContain('晚上又下雨')
 })
 
 test('a day keeps one entry on every page, with one face, and stays where it belongs', async ({ page, server }) => {

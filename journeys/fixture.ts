@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import process from 'node:process'
 import { createInterface } from 'node:readline'
-import { test as base, expect, type Locator, type Page } from '@playwright/test'
+import { test as base, expect, type Locator, type Page, type Request } from '@playwright/test'
 
 interface Server {
   address: string
@@ -131,7 +131,13 @@ export async function signIn(page: Page, address: string, number = '') {
   await expect(() => page.reload()).toPass()
   await expect(page).toHaveURL(/index\/schedule$/)
   const headers = { authorization: `Bearer ${accessToken}` }
+  // a form closes before a busy server has answered: what is on its way arrives first
+  const underway = new Set<Request>()
+  page.on('request', request => request.method() !== 'GET' && underway.add(request))
+  page.on('requestfinished', request => underway.delete(request))
+  page.on('requestfailed', request => underway.delete(request))
   async function ask(path: string) {
+    while (underway.size) await new Promise(done => setTimeout(done, 10))
     const reply = await page.request.get(`${address}/api/tallora/${path}`, { headers })
     return (await reply.json()).data
   }

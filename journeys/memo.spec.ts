@@ -102,6 +102,9 @@ test('what was typed is thrown away only after a question', async ({ page, serve
   await expect(question).toBeVisible()
   await leave()
   await expect(dialog(page)).toBeHidden()
+  await page.reload() // what was thrown away isn't offered
+  await button(page, '新建备忘录').click()
+  await write(page, '', '')
 
   await open(page, 'edit')
   const title = top(page).getByPlaceholder('标题')

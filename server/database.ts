@@ -53,6 +53,8 @@ export class Db {
   private readonly statements = new Map<string, Database.Statement<unknown[]>>()
   /** How many rows were written since the start. */
   rowsWritten = 0
+  /** Hears every text that is written, while somebody has to know them all. */
+  hears: ((text: string) => void) | undefined
   /** The file that holds what was written last; a database in memory has none. */
   private readonly log: number | undefined
   private isSaved = true
@@ -151,6 +153,7 @@ export class Db {
 
   run(query: Sql) {
     const done = this.prepare(query).run(...query.values)
+    if (this.hears) for (const value of query.values) if (typeof value === 'string') this.hears(value)
     this.rowsWritten += done.changes
     if (done.changes) this.isSaved = false
     return done

@@ -41,7 +41,7 @@ export function serveUploads(api: FastifyInstance, dataDir: string) {
 /** Who sent what. */
 export const files = records(
   'file',
-  { address: text(100), size: whole },
+  { address: text(100), size: whole, unnamedSince: whole.or(null) },
   {
     isNote: true,
     steps: [

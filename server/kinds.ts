@@ -88,7 +88,8 @@ export interface Options<S> {
   title?(row: Row<S>): string
   /**
    * Encrypts every value, in the trash and among the kept answers too; the trash calls each record by this word. The
-   * database reads them only to sort and filter a user's few hundred: not with `index`, `unique` or `days`.
+   * database reads them only to sort and filter a user's few hundred: not with `index`, `unique` or `days`. They name no
+   * files, which would lie open beside them.
    */
   encrypted?: string
   /** What the user's figures count of this kind: `{ completed: { status: 2 } }`. */

@@ -1,7 +1,7 @@
 // Pictures of the user's. A local path serves as an address on every page, until the app closes.
 import { loadPicture, newCanvas, toBlob } from './canvas'
 import { cover } from './covers'
-import { layers } from './feedback'
+import { layers, toast } from './feedback'
 import { endingOf, pickFiles, saveFile } from './files'
 
 /** The longest side, in pixels, and the size, in bytes, that a picked picture keeps. */
@@ -15,7 +15,9 @@ export async function pickPictures({ count = 9, camera = false }: { count?: numb
     ...(count > 1 && { multiple: '' }),
     ...(camera && { capture: 'environment' }),
   })
-  const pictures = files.filter(({ type }) => type.startsWith('image/')).slice(0, count)
+  const pictures = files.filter(({ type }) => type.startsWith('image/'))
+  const others = pictures.splice(count).length
+  if (others) toast(`只能再添加 ${count} 张，其余 ${others} 张没有添加`, { duration: 3000 })
   return Promise.all(pictures.map(async file => URL.createObjectURL(await shrink(file))))
 }
 

@@ -1,5 +1,5 @@
 import { addDays } from '#core/date'
-import { diaryTexts, diaryTime } from '#core/diary'
+import { diaryTexts, diaryTime, normalizeDiary, wordsOf } from '#core/diary'
 import { daysAt } from '#core/reminder'
 import { sql } from '../database'
 import { day, limited, list, number, record, text, whole, words } from '../fields'
@@ -32,7 +32,7 @@ const diaries = records(
   },
   {
     offline: true,
-    title: diary => diary.title || diary.content,
+    title: diary => diary.title || wordsOf(normalizeDiary(diary)),
     derive(_owner, { diaryDate, createTime }) {
       const written = diaryDate ?? createTime.slice(0, 10)
       return { diaryDate: written, createTime: diaryTime(written, createTime) }

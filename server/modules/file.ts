@@ -1,6 +1,8 @@
+import { due } from '../due'
 import { keepUpload } from '../files'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
+import { dropUnnamed } from '../unnamed'
 
 /** How pictures and sounds begin ("?" is any byte), by the name ending that tells browsers what they are. */
 const beginnings: Record<string, string[]> = {
@@ -24,6 +26,8 @@ function endingOf(data: Buffer) {
   const fits = (beginning: string) => [...beginning].every((byte, i) => byte === '?' || byte === start[i])
   return Object.keys(beginnings).find(ending => beginnings[ending]?.some(fits))
 }
+
+due('files', dropUnnamed)
 
 export default routes('/infra/file', {
   'POST /upload': {

@@ -93,6 +93,16 @@ export const drop = (id: string) =>
     () => undefined,
   )
 
+/** It stays to be seen and mended, with the reason. */
+export function keepRefused({ id }: QueuedChange, { msg }: Envelope) {
+  const error = { message: msg || '同步失败', shouldRetry: false }
+  const refused = { status: 'failed', error, failedAt: new Date().toISOString() } as const
+  outbox.edit(
+    each => each.id === id,
+    each => ({ ...each, ...refused, attempts: each.attempts + 1 }),
+  )
+}
+
 /** What the device can do about a refusal by itself; nothing, where the user has to know. */
 export async function mend(change: QueuedChange, { code }: Envelope): Promise<Outcome | undefined> {
   const { dataType, operation, data } = change

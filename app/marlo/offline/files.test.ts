@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { QueuedChange } from '#core/change'
 import { userChanged } from '@/marlo/seams'
 import { storage } from '@/phone/storage'
-import { keepFile, uploadFiles, withAddresses } from './files'
+import { fileUrl, keepFile, uploadFiles, withAddresses } from './files'
 
 const kept = vi.hoisted(() => new Map<string, unknown>())
 const sendFile = vi.hoisted(() => vi.fn())
@@ -14,12 +14,14 @@ vi.mock('@/phone/kept-files', () => ({
     set: async (name: string, content: unknown) => kept.set(name, content),
     get: async (name: string) => kept.get(name),
     remove: async (name: string) => kept.delete(name),
-    names: async () => [...kept.keys()],
+    names: async (prefix: string) => [...kept.keys()].filter(name => name.startsWith(prefix)),
+    clear: async (prefix: string) => [...kept.keys()].forEach(name => name.startsWith(prefix) && kept.delete(name)),
   },
 }))
 
 const changeOf = (...files: string[]) => ({ userId: 1, data: { imageUrls: files.join() } }) as unknown as QueuedChange
 const taken = { code: 0, msg: '', data: '/a.png' }
+const address = '/api/infra/file/b.png'
 beforeEach(() => {
   kept.clear()
   sendFile.mockReset().mockRejectedValue(new TypeError('Failed to fetch'))
@@ -38,6 +40,16 @@ test('a change waits for its files, and each is sent once, whichever changes nam
   expect(sendFile).toHaveBeenCalledTimes(1)
 })
 
+test('what was sent is still here, and goes up again from a form that was left for a month', async () => {
+  const old = { address, directory: 'diary', sentAt: Date.now() - 31 * 86_400_000 }
+  kept.set('kept_1_old', old).set(address, 'blob:1')
+  fileUrl(address)
+  await vi.waitFor(() => expect(fileUrl(address)).toBe('blob:1'))
+  sendFile.mockResolvedValue(taken)
+  await uploadFiles(changeOf('kept_1_old'))
+  expect([withAddresses(changeOf('kept_1_old').data), kept.get('/a.png')]).toEqual([{ imageUrls: '/a.png' }, 'blob:1'])
+})
+
 test('a file that the server refuses, or takes too long for, is the answer; one that is gone stops nothing', async () => {
   const change = changeOf(await keepFile('blob:1', 'diary'))
   await uploadFiles(change)
@@ -50,10 +62,11 @@ test('a file that the server refuses, or takes too long for, is the answer; one 
   expect(withAddresses(changeOf('kept_1_gone').data)).toEqual({ imageUrls: '' })
 })
 
-test("when another user comes, only files that somebody's change waits for stay on the device", async () => {
-  const [waiting, dropped] = [await keepFile('blob:1', 'diary'), await keepFile('blob:2', 'diary')]
-  storage.set('change:1:a', changeOf(waiting))
+test("when another user comes, only files that somebody's change or form waits for stay on the device", async () => {
+  const names = await Promise.all(['blob:1', 'blob:2', 'blob:3'].map(path => keepFile(path, 'diary')))
+  kept.set(address, 'blob:4')
+  storage.set('change:1:a', changeOf(names[0]!))
+  storage.set('own:1:form:pages/diary/edit::', { images: [names[1]] })
   userChanged.run()
-  await vi.waitFor(() => expect([...kept.keys()]).not.toContain(dropped))
-  expect([...kept.keys()]).toEqual([waiting])
+  await vi.waitFor(() => expect([...kept.keys()]).toEqual(names.slice(0, 2)))
 })

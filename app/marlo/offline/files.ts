@@ -1,6 +1,6 @@
 // Pictures and recordings of records that can be written without a network. A file has a name at once, by which its
 // record holds it, and is uploaded meanwhile. What isn't up when the record is sent goes first; then its address takes
-// the name's place.
+// the name's place. The content stays here under that: what was added here is seen and heard without a network, too.
 import { shallowReactive } from 'vue'
 import type { QueuedChange } from '#core/change'
 import type { Envelope } from '#core/value'
@@ -12,14 +12,25 @@ import { signedInUser } from '@/marlo/session/session'
 import { openFile, pathOf } from '@/phone/files'
 import { kept } from '@/phone/kept'
 import { keptFiles } from '@/phone/kept-files'
+import { sentFiles, withRoom } from './keep'
 
 const prefix = 'kept_'
 const everyName = /kept_\d+_\w+/g
 const namesIn = (value: unknown) => JSON.stringify(value)?.match(everyName) ?? []
 const day = 86_400_000
+/** The server drops what nothing has named for thirty days: of a form that was left for longer it goes up again. */
+const surelyThere = 25 * day
 
-/** A file until it is uploaded, its address from then on. */
-type Kept = { content: Blob; directory: string } | { address: string } | undefined
+interface Kept {
+  directory?: string
+  /** Until it is uploaded. */
+  content?: Blob
+  /** From then on. */
+  address?: string
+  sentAt?: number
+}
+const find = (name: string) => keptFiles.get(name) as Promise<Kept | undefined>
+const contentAt = (address: string) => keptFiles.get(address) as Promise<Blob | undefined>
 
 /** What files are shown by. */
 const paths = shallowReactive(new Map<string, string>())
@@ -29,22 +40,33 @@ const underway = new Map<string, Promise<Envelope<string> | false>>()
 /** Takes a local file; answers its name. Rejects when the device is full. */
 export async function keepFile(path: string, directory: string) {
   const name = newId(prefix)
-  await keptFiles.set(name, { content: await openFile(path), directory })
+  const content = await openFile(path)
+  await withRoom(
+    () => keptFiles.set(name, { content, directory }),
+    () => content.size,
+  )
   paths.set(name, path)
   void upload(name)
-  void tidy(Date.now() - day) // a form may still be open over a younger one
+  if (!isTidied) void tidy(Date.now() - day) // a form may still be open over a younger one
+  isTidied = true
   return name
 }
 
-/** Where a picture or recording of a record can be had: for each page that shows one. */
+/** Where a picture or recording of a record can be had: for each page that shows one. Nowhere, until that is known. */
 export function fileUrl(path: string) {
-  if (!path.startsWith(prefix)) return path
+  if (!path.startsWith(prefix) && !path.startsWith(sentFiles)) return path
   if (!paths.has(path)) void findPath(path)
   return paths.get(path) ?? ''
 }
 async function findPath(name: string) {
-  const kept = (await keptFiles.get(name)) as Kept
-  if (kept && !paths.has(name)) paths.set(name, 'address' in kept ? kept.address : pathOf(kept.content))
+  let address = name.startsWith(prefix) ? '' : name
+  let content: Blob | undefined
+  try {
+    if (!address) ({ address = '', content } = { ...(await find(name)) })
+    if (address) content = await contentAt(address)
+  } catch {} // a browser that keeps nothing
+  const path = content ? pathOf(content) : address
+  if (path && !paths.has(name)) paths.set(name, path)
 }
 
 function upload(name: string) {
@@ -54,14 +76,17 @@ function upload(name: string) {
 }
 async function send(name: string): Promise<Envelope<string> | false> {
   try {
-    const kept = (await keptFiles.get(name)) as Kept
     // a browser may have thrown it away: the rest of its record isn't lost for that
-    let address = kept && 'address' in kept ? kept.address : ''
-    if (kept && 'content' in kept) {
-      const reply = await sendFile<string>('/infra/file/upload', pathOf(kept.content), { directory: kept.directory })
+    let { address = '', content, directory = '', sentAt = Infinity } = { ...(await find(name)) }
+    if (Date.now() - sentAt > surelyThere) content = await contentAt(address)
+    if (content) {
+      const reply = await sendFile<string>('/infra/file/upload', pathOf(content), { directory })
       if (!isOk(reply)) return reply
       address = reply.data
-      await keptFiles.set(name, { address })
+      await keptFiles.set(address, content).catch(() => {}) // on a full device the server's will do
+      await keptFiles.set(name, { address, directory, sentAt: Date.now() })
+      const path = paths.get(name)
+      if (path) paths.set(address, path) // whoever is hearing it hears on
     }
     addresses.set(name, address)
     return { code: 0, msg: '', data: address }
@@ -89,17 +114,19 @@ export function withAddresses<T>(value: T): T {
   return JSON.parse(JSON.stringify(value).replace(everyName, name => addresses.get(name) ?? name))
 }
 
-/** Drops what no waiting change of anybody names. */
+let isTidied = false
+/** Drops what no waiting change, half-written form or earlier version of anybody names. */
 async function tidy(before = Infinity) {
   const isOld = (name: string) => Number(name.split('_')[1]) < before
   try {
-    const old = (await keptFiles.names()).filter(isOld)
+    const old = (await keptFiles.names(prefix)).filter(isOld)
     if (!old.length) return
-    const needed = new Set([...(await kept.read('change:')).values()].flatMap(namesIn))
+    const needed = new Set([...(await kept.read('change:', 'own:')).values()].flatMap(namesIn))
     await Promise.all(old.filter(name => !needed.has(name)).map(keptFiles.remove))
   } catch {} // there is nothing to be tidied where nothing is kept
 }
 userChanged.join(() => {
   paths.clear()
   void tidy()
+  void keptFiles.clear(sentFiles).catch(() => {})
 })

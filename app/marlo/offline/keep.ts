@@ -3,11 +3,14 @@ import { fieldsOf, type Id, toNumber } from '#core/value'
 import { lastUser } from '@/marlo/session/session'
 import { toast } from '@/phone/feedback'
 import { type Entry, kept } from '@/phone/kept'
+import { keptFiles } from '@/phone/kept-files'
 
 /** Where something of the present user's stands that exists on this device alone. */
 export const ownKey = (name: string) => `own:${lastUser() ?? ''}:${name}`
 /** How the keys begin under which a user's lists stand: the server has all of it. */
 export const copiesOf = (user: Id) => ['list', 'part', 'news'].map(kind => `${kind}:${user}:`)
+/** How the names of files begin that the server has, too: their addresses. */
+export const sentFiles = '/api/infra/file/'
 
 let isTold = false
 /** Once a run: it will be full for a while. */
@@ -43,8 +46,13 @@ function makeRoom(size: number) {
   })
   return making
 }
-/** Lets the list go that was written longest ago, whoever's it is: nothing, if all of them wouldn't do. */
+/** Lets go what the server has: files first, then the list that was written longest ago, unless all of them wouldn't do. */
 async function dropOldest(size: number) {
+  const files = await keptFiles.size(sentFiles)
+  if (files) {
+    await keptFiles.clear(sentFiles)
+    return files
+  }
   const writtenAt = ([, head]: [string, unknown]) => toNumber(fieldsOf(head).writtenAt)
   const [oldest] = [...(await kept.read('list:'))].sort((a, b) => writtenAt(a) - writtenAt(b))
   if (!oldest || size > (await kept.size('part:'))) return 0

@@ -2,7 +2,7 @@
 import type { QueuedChange } from '#core/change'
 import type { Envelope } from '#core/value'
 import { signedInUser } from '@/marlo/session/session'
-import { drop, inTurn, isAnswered, mend, namesIn, post, settle, touchedBy, withIds } from './delivery'
+import { drop, inTurn, isAnswered, keepRefused, mend, namesIn, post, settle, touchedBy, withIds } from './delivery'
 import * as outbox from './outbox'
 import { together } from './together'
 import { attended } from './write'
@@ -97,13 +97,6 @@ async function judge(change: QueuedChange, reply: Envelope): Promise<Envelope> {
   else if (await mend(change, reply)) return { ...reply, code: 0 }
   else if (change.status === 'syncing')
     drop(change.id) // it takes itself back, as any write does at once
-  else {
-    const error = { message: reply.msg || '同步失败', shouldRetry: false }
-    const refused = { status: 'failed', error, failedAt: new Date().toISOString() } as const
-    outbox.edit(
-      each => each.id === change.id,
-      each => ({ ...each, ...refused, attempts: each.attempts + 1 }),
-    )
-  }
+  else keepRefused(change, reply)
   return reply
 }

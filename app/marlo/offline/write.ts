@@ -9,6 +9,7 @@ import {
   drop,
   inTurn,
   isAnswered,
+  keepRefused,
   mend,
   nameOf,
   namesIn,
@@ -18,11 +19,14 @@ import {
   touchedBy,
   withIds,
 } from './delivery'
+import { kinds } from './kinds'
 import { isOffline } from './network'
 import * as outbox from './outbox'
 
-/** Writes whose callers wait for the outcome: the queue leaves them alone. */
+/** Writes on their first way: the queue leaves them alone. */
 export const attended = new Set<string>()
+/** Milliseconds after which nobody waits for the server any more: what the phone has kept is saved. */
+const patience = 300
 
 /**
  * Writes many records, thousands if need be: all of them show it together, and the queue sends them while the user goes
@@ -68,11 +72,14 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
     return { state: 'queued' }
   }
   attended.add(written.id)
-  try {
-    return await inTurn(written, () => attempt(written, kept))
-  } finally {
-    attended.delete(written.id)
-  }
+  const answered = inTurn(written, () => attempt(written, kept)).finally(() => attended.delete(written.id))
+  const isSlow = new Promise(done => setTimeout(done, patience))
+  return Promise.race([answered, isSlow.then(() => kept).then(isKept => (isKept ? leave(written) : answered))])
+}
+
+function leave({ id }: QueuedChange): Outcome {
+  outbox.wait(each => each.id === id)
+  return { state: 'queued' }
 }
 
 async function attempt(written: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
@@ -82,7 +89,8 @@ async function attempt(written: QueuedChange, kept: Promise<boolean>): Promise<O
   const isFirst = !outbox.changes().some(each => each.id !== change.id && isAhead(each, change))
   const isPossible = isFirst && !(await isOffline())
   if (isPossible) change = await withIds(change)
-  const reply = isPossible && (await post(change, { isUncovered: true })) // the page shows it already
+  const isAwaited = () => outbox.changes().some(each => each.id === written.id && each.status === 'syncing')
+  const reply = isPossible && (await post(change, { isUncovered: true, isAwaited })) // the page shows it already
   if (!isAnswered(reply)) {
     if (await kept) {
       outbox.wait(each => each.id === change.id)
@@ -92,12 +100,15 @@ async function attempt(written: QueuedChange, kept: Promise<boolean>): Promise<O
     toast('手机存储空间不足，未能保存')
     return { state: 'refused' }
   }
+  const isLate = !isAwaited()
   if (reply.code === 0) {
     settle(change, reply, true)
+    if (isLate) void kinds.get(change.dataType)?.refresh()
     return { state: 'saved', data: reply.data }
   }
   const mended = await mend(change, reply)
-  if (!mended) drop(change.id) // the user was told, and still has before him what he wrote
+  if (!mended && isLate) keepRefused(change, reply)
+  else if (!mended) drop(change.id) // the user was told, and still has before him what he wrote
   return mended ?? { state: 'refused' }
 }
 

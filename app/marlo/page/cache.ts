@@ -1,11 +1,12 @@
 import { ref } from 'vue'
 import { listClearableKeys } from '#core/storage-keys'
-import { copiesOf } from '@/marlo/offline/keep'
+import { copiesOf, sentFiles } from '@/marlo/offline/keep'
 import { useBusy } from '@/marlo/page/busy'
 import { getCacheSize } from '@/marlo/service/profile-settings'
 import { lastUser } from '@/marlo/session/session'
 import { dialog, loading, toast } from '@/phone/feedback'
 import { kept } from '@/phone/kept'
+import { keptFiles } from '@/phone/kept-files'
 import { storage } from '@/phone/storage'
 
 const explain = (size: string) => `当前缓存大小：${size}
@@ -30,13 +31,15 @@ export function useCache() {
   const [clear] = useBusy(async () => {
     const keys = listClearableKeys(storage.keys())
     const copies = copiesOf(lastUser() ?? '')
-    if (!keys.length && !(await kept.size(...copies)))
+    const files = await keptFiles.size(sentFiles)
+    if (!keys.length && !files && !(await kept.size(...copies)))
       return toast('当前没有可清理的缓存', { icon: 'success', duration: 2000 })
     const question = { title: '清除缓存', content: explain(size.value), confirmText: '立即清理', cancelText: '再想想' }
     if (!(await dialog({ ...question, danger: true }))) return
     loading.show('清理中...', { mask: true })
     keys.forEach(storage.remove)
     await kept.clear(...copies)
+    if (files) await keptFiles.clear(sentFiles)
     await new Promise(done => setTimeout(done, 500)) // long enough to be seen
     loading.hide()
     await measure()

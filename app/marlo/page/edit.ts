@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { isOwn } from '#core/rights'
-import { changedFields, type Fields, type Id } from '#core/value'
+import type { Fields, Id } from '#core/value'
 import { OneWrite } from '@/marlo/store/one-write'
 import { cover } from '@/phone/covers'
 import { complain, loading, toast } from '@/phone/feedback'
@@ -9,14 +9,15 @@ import { useBusy } from './busy'
 import type { PageState } from './guarded'
 import { leavePage, redirectToPage, useFarewell } from './leave'
 import { mayThrowAway } from './touched'
+import { copyOf, useUnsaved } from './unsaved'
 
 interface EditPage<Form extends object> {
   /** The form of a new record. */
   blank: Form
   /** Of a page without an id: that of a record which is there already and is changed all the same. */
   existing?(): Promise<Id | undefined>
-  /** What is still wrong with the form, told instead of saving. */
-  problem?(form: Form): string | undefined
+  /** What is still wrong with the form, told instead of saving; '' where the user has said himself that it isn't to be. */
+  problem?(form: Form): string | undefined | Promise<string | undefined>
   /**
    * Both answer what was saved; nothing, when it wasn't. An update gets only what was changed. What is created online
    * goes by `write`, and counts once though its answer got lost.
@@ -37,18 +38,17 @@ type Loaded<Item> = Promise<Item | null | undefined> | Item | null | undefined
 type Source<Form, Item> =
   { load(id: string): Loaded<Form>; form?: undefined } | { load(id: string): Loaded<Item>; form(record: Item): Form }
 
-const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value))
-
 /**
  * A page that makes a record, or changes the one whose id its address names; <m-edit-page :page="page"> draws it. A
- * record that hasn't come can't be overwritten, one save runs at a time, and what was typed isn't thrown away unasked.
+ * record that hasn't come can't be overwritten, one save runs at a time, what was typed isn't thrown away unasked, and
+ * what an end of the app left is offered.
  */
 export function useEditPage<Form extends object, Item = Form>(options: EditPage<Form> & Source<Form, Item>) {
   const { blank, existing, problem, create, update, next, pause = 500, ...texts } = options
   const id = ref('')
   const state = ref<PageState>('ready')
-  const form = ref(copy(blank))
-  const opened = shallowRef(copy(blank))
+  const form = ref(copyOf(blank))
+  const { changes, isTouched, begin, forget } = useUnsaved(() => form.value)
   const sayGoodbye = useFarewell()
 
   const loaded = shallowRef<unknown>()
@@ -59,29 +59,23 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
     loaded.value = record
     return record && options.form(record)
   }
-  function fill(record: Form) {
-    form.value = copy(record)
-    opened.value = copy(record)
-  }
   async function reload() {
     state.value = 'loading'
     try {
       id.value ||= String((await existing?.()) ?? '')
       const record = id.value ? await load(id.value) : blank
-      if (record) fill(record)
+      if (record) form.value = copyOf(record)
       state.value = record ? 'ready' : 'error'
     } catch (error) {
       console.error('[page]', error)
       state.value = 'error'
     }
+    if (state.value === 'ready') await begin(loaded.value)
   }
   onLoad(query => {
     id.value = query.id ?? ''
-    if (id.value || existing) return reload()
+    return id.value || existing ? reload() : begin()
   })
-
-  const changes = computed(() => changedFields(opened.value, form.value))
-  const isTouched = computed(() => Object.keys(changes.value).length > 0)
 
   const leave = () => leavePage(next)
   // a touched form is one more cover over the page: whoever goes back is asked first
@@ -89,6 +83,7 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
   onScopeDispose(() => uncover())
   const [askToLeave] = useBusy(async () => {
     if (!(await mayThrowAway())) return
+    forget()
     uncover()
     await leave()
   })
@@ -99,19 +94,15 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
 
   const write = new OneWrite()
   const save = () => {
-    if (!id.value) return create(copy(form.value) as Form & Fields, write)
-    const changed: Partial<Form> & Fields = copy(changes.value)
+    if (!id.value) return create(copyOf(form.value) as Form & Fields, write)
+    const changed: Partial<Form> & Fields = copyOf(changes.value)
     return isTouched.value ? update({ ...changed, id: id.value }) : true
   }
   const [submit, isSaving] = useBusy(async () => {
     const { saving = '保存中...', saved = id.value ? '更新成功' : '创建成功', failed = '保存失败，请重试' } = texts
-    const filled = form.value as Form
-    const wrong = {
-      loading: '正在加载，请稍候',
-      error: '加载失败',
-      ready: isOwnRecord.value ? problem?.(filled) : '没有权限',
-    }[state.value]
-    if (wrong) return toast(wrong)
+    if (state.value !== 'ready') return toast(state.value === 'loading' ? '正在加载，请稍候' : '加载失败')
+    const wrong = isOwnRecord.value ? await problem?.(form.value as Form) : '没有权限'
+    if (wrong !== undefined) return toast(wrong)
     toast('')
     loading.show(saving, { mask: true })
     try {
@@ -122,6 +113,7 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
     } finally {
       loading.hide()
     }
+    forget()
     uncover()
     await sayGoodbye(saved, () => (next ? redirectToPage(next) : leavePage()), pause)
   })

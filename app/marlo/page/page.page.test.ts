@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { newsCame } from '@/marlo/seams'
 import { newEntry, newPage, pageKey } from '@/phone/open-pages'
+import { storage } from '@/phone/storage'
 import { useDelete } from './delete'
 import { useDetailPage } from './detail'
 import { useEditPage } from './edit'
@@ -168,6 +169,31 @@ test('what was written in a form is thrown away only after a yes', async () => {
   expect([phone.dialog.mock.calls.length, phone.back.mock.calls.length]).toEqual([1, 0])
   await edit.leave()
   expect(phone.back).toHaveBeenCalledTimes(1)
+})
+
+test('what was left in a form is offered to its user, over the record as it is now, until it is saved or thrown away', async () => {
+  storage.set('token', 'x')
+  let record = { id: 5, title: '旧的', tags: ['家'] }
+  const asked = () => phone.dialog.mock.calls.length
+  async function openAs(user: number) {
+    storage.set('user-id', user)
+    phone.dialog.mockClear().mockResolvedValue(true)
+    const page = editPage('?id=5', { load: () => record })
+    await vi.advanceTimersByTimeAsync(500)
+    return page
+  }
+  const first = await openAs(1)
+  first.edit.form.title = '写了一半'
+  await vi.advanceTimersByTimeAsync(500)
+  first.close() // without a word: the session is over
+
+  record = { ...record, tags: ['公司'] }
+  expect([(await openAs(2)).edit.form.title, asked()]).toEqual(['旧的', 0])
+  const second = await openAs(1)
+  expect([second.edit.form, asked()]).toEqual([{ ...record, title: '写了一半' }, 1])
+  void second.edit.submit()
+  await vi.runAllTimersAsync()
+  expect([(await openAs(1)).edit.isTouched, asked()]).toEqual([false, 0])
 })
 
 test('after a save the page that comes next is gone back to, or takes the place of the form', async () => {

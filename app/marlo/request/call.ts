@@ -39,6 +39,8 @@ export interface CallOptions {
   isKept?: boolean
   /** The page shows by itself that it is loading. */
   isUncovered?: boolean
+  /** Whether the caller still waits: who has gone on hears of a refusal, but of no success. */
+  isAwaited?: () => boolean
   /** What else the server is told of the call. */
   headers?: Record<string, string>
   /** Takes the call to the server in place of `fetch`. */

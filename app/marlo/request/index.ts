@@ -159,6 +159,7 @@ function settle<T>(reply: Envelope<T>, config: RequestConfig, custom: Custom) {
   if (String(code).includes('1011007'))
     void dialog({ title: '分销绑定', content: `分销用户绑定失败，原因：${msg}`, showCancel: false })
   else if (code !== 0 && custom.showError) toast(msg || serverBusy, { mask: true })
-  else if (code === 0 && custom.showSuccess && custom.successMsg) toast(custom.successMsg)
+  else if (code === 0 && custom.showSuccess && custom.successMsg && config.options?.isAwaited?.() !== false)
+    toast(custom.successMsg)
   return reply
 }

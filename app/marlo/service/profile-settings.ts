@@ -14,11 +14,12 @@ import { cacheSizeText, listClearableKeys } from '#core/storage-keys'
 import { type Fields, fieldsOf, isOk, isRecord, sameId, textOf } from '#core/value'
 import { SettingApi } from '@/marlo/api/tallora/setting'
 import { callsInTurn } from '@/marlo/helper/in-turn'
-import { copiesOf } from '@/marlo/offline/keep'
+import { copiesOf, sentFiles } from '@/marlo/offline/keep'
 import type { CallOptions } from '@/marlo/request'
 import { lastUser } from '@/marlo/session/session'
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { kept } from '@/phone/kept'
+import { keptFiles } from '@/phone/kept-files'
 import { storage } from '@/phone/storage'
 
 const copyKey = 'tallora-profile-settings-cache'
@@ -56,7 +57,8 @@ export const resetPrivacyUnlock = () => setStorageSync(unlockedAtKey, '0')
 export async function getCacheSize(keys: readonly string[] = []) {
   const counted = keys.length ? keys : listClearableKeys(storage.keys())
   const copies = keys.length ? 0 : await kept.size(...copiesOf(lastUser() ?? ''))
-  return cacheSizeText(counted.reduce((sum, key) => sum + storage.length(key), copies))
+  const files = keys.length ? 0 : await keptFiles.size(sentFiles)
+  return cacheSizeText(counted.reduce((sum, key) => sum + storage.length(key), copies + files))
 }
 
 async function read(options: CallOptions = {}) {

@@ -1,7 +1,15 @@
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import type { Day } from '#core/date'
-import { buildDiaryPayload, type Diary, diaryOfDay, newestFirst, normalizeDiary, ownTitle } from '#core/diary'
+import {
+  buildDiaryPayload,
+  type Diary,
+  diaryOfDay,
+  newestFirst,
+  normalizeDiary,
+  ownTitle,
+  withAdded,
+} from '#core/diary'
 import { type Id, isOk } from '#core/value'
 import { DiaryApi } from '@/marlo/api/tallora/diary'
 import { today } from '@/marlo/helper/today'
@@ -55,6 +63,12 @@ export const useDiaryStore = defineStore('diary', () => {
     return diaries.update(before && !isNamed && !hasNewName ? { ...changes, title: '' } : changes)
   }
 
+  /** The day's first entry, or more for the one that it has. */
+  function writeDay(diary: Diary) {
+    const there = findDay(diary.diaryDate)
+    return there ? updateDiary(withAdded(there, diary)) : diaries.create(diary)
+  }
+
   async function getMoodStats() {
     const reply = await DiaryApi.getMoodStats()
     if (!isOk(reply)) return null
@@ -85,6 +99,7 @@ export const useDiaryStore = defineStore('diary', () => {
     fetchDiaryDetail: diaries.fetchDetail,
     createDiary: diaries.create,
     updateDiary,
+    writeDay,
     deleteDiary: diaries.remove,
     getMoodStats,
     resetState,

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { syncedKinds } from '#core/kinds'
 import { type Fields, fieldsOf, type Id, listOf } from '#core/value'
-import { type VersionRecord, versionTexts, withVersion } from '#core/versionHistory'
+import { type VersionRecord, versionFields, withVersion } from '#core/versionHistory'
 import { newId } from '@/marlo/helper/ids'
 import { getDeviceId } from '@/marlo/offline/device-id'
 import { ownKey, withRoom } from '@/marlo/offline/keep'
@@ -56,14 +56,14 @@ export const useVersionHistoryStore = defineStore('version-history', () => {
     )
   }
 
-  /** Puts the version's texts back into its record; what stood there becomes a version itself. */
+  /** Brings its record back as it was; what stood there becomes a version itself. */
   async function restoreVersion(version: VersionRecord) {
     const type = syncedKinds[version.dataType]
     const kind = type && (await kindOf(type))
     if (!kind) return false
-    await kind.refresh() // deleted elsewhere, it comes back with its texts
-    const texts = versionTexts(version).map(({ field, value }) => [field, value])
-    return Boolean(await kind.update({ ...Object.fromEntries(texts), id: version.dataId }))
+    await kind.refresh() // deleted elsewhere, it comes back
+    const now = { ...kind.find(version.dataId) }
+    return Boolean(await kind.update({ ...versionFields(version, now), id: version.dataId }))
   }
 
   return { versionHistoryList, restoreFromStorage, createSnapshot, findVersions, restoreVersion }

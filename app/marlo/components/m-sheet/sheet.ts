@@ -8,6 +8,10 @@ export interface SheetProps {
   confirmOnTop?: boolean | undefined
   /** What the main button started is still running: until it ends nothing closes and nothing starts again. */
   busy?: boolean | undefined
+  /** What is written in it, a reactive object: left when the app ends, it is offered at the next opening. */
+  form?: object | undefined
+  /** Which record the form shows, where it has no id in it. */
+  record?: object | undefined
   /** A ground of its own: a colour. */
   background?: string | undefined
 }

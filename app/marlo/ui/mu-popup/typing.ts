@@ -1,16 +1,15 @@
 type TextField = HTMLInputElement | HTMLTextAreaElement
 /** What is written to be kept: no search, no password. */
-const isTextField = (target: EventTarget | null): target is TextField =>
-  (target instanceof HTMLInputElement && !['search', 'password'].includes(target.type)) ||
-  target instanceof HTMLTextAreaElement
+const fields = 'input:not([type=search], [type=password]), textarea'
 
 /** Knows whether someone has written something into the fields of a popup. */
 export function watchTyping() {
   const before = new Map<TextField, string>()
   return {
-    /** A field that takes the focus still says what it said at first. */
-    remember({ target }: FocusEvent) {
-      if (isTextField(target) && !before.has(target)) before.set(target, target.value)
+    /** The popup itself takes the focus first: then its fields still say what they said at the opening. */
+    remember({ currentTarget }: FocusEvent) {
+      for (const field of (currentTarget as Element).querySelectorAll<TextField>(fields))
+        if (!before.has(field)) before.set(field, field.value)
     },
     isTouched: () => [...before].some(([field, text]) => field.isConnected && field.value !== text),
   }

@@ -1,11 +1,12 @@
 import { computed } from 'vue'
 import type { Day } from '#core/date'
-import { type Diary, normalizeDiary } from '#core/diary'
+import { type Diary, normalizeDiary, wordsOf } from '#core/diary'
 import { changedFields } from '#core/value'
 import { today } from '@/marlo/helper/today'
 import { useEditPage } from '@/marlo/page/edit'
+import { isNewLeft } from '@/marlo/page/unsaved'
 import { useDiaryStore } from '@/marlo/store/diary'
-import { toast } from '@/phone/feedback'
+import { dialog, toast } from '@/phone/feedback'
 import { usePage } from '@/phone/hooks'
 
 interface Texts {
@@ -16,15 +17,20 @@ interface Texts {
 }
 
 const taken = '该日期已有日记'
+/** A day keeps one entry: what was written for one that has an entry meanwhile isn't lost for that. */
+export const mayAdd = () =>
+  dialog({ title: taken, content: '要把写好的内容加到那篇日记里吗？', confirmText: '加进去', cancelText: '继续编辑' })
 
 /**
  * A page that writes one entry: the one that its address names, or that of a day, which is opened when there is one. A day
  * keeps one entry; where two devices have written two, both can still be changed.
  */
 export function useEntryPage({ mood, weather, ...texts }: Texts & { mood?: number; weather?: string }) {
-  const { date = today.value } = usePage().query
+  const { route, query } = usePage()
+  const { date = today.value } = query
   const blank = normalizeDiary({ diaryDate: date, mood, weather })
   const store = () => useDiaryStore()
+  void store().openDiaryList() // which days have an entry
 
   function entryInTheWay(day: Day): Diary | undefined {
     const own = store().findDiary(page.id)
@@ -33,16 +39,16 @@ export function useEntryPage({ mood, weather, ...texts }: Texts & { mood?: numbe
   const page = useEditPage<Diary>({
     ...texts,
     blank,
-    existing: async () => (await store().lookUpDay(date))?.id,
-    async load(id) {
-      const [diary] = await Promise.all([store().fetchDiaryDetail(id), store().openDiaryList()])
-      return diary
+    // what was begun before comes first
+    existing: async () => ((await isNewLeft(route)) ? undefined : (await store().lookUpDay(date))?.id),
+    load: id => store().fetchDiaryDetail(id),
+    async problem(diary) {
+      if (!wordsOf(diary)) return '请输入日记内容'
+      if (!entryInTheWay(diary.diaryDate)) return undefined
+      if (page.id) return taken
+      return (await mayAdd()) ? undefined : ''
     },
-    problem(diary) {
-      if (!diary.content.trim()) return '请输入日记内容'
-      return entryInTheWay(diary.diaryDate) && taken
-    },
-    create: diary => store().createDiary(diary),
+    create: diary => store().writeDay(diary),
     update: changes => store().updateDiary(changes),
   })
 
