@@ -21,7 +21,7 @@ function countsFor({ db, id }: Person): Counts {
   return Object.fromEntries(counts.map(({ name, count }) => [name, count]))
 }
 
-/** For hundreds of people at once, and for the house: whose mark is the same as before has no news of his own or his groups. */
+/** For hundreds of people at once, and for the house: as long as somebody's mark stays, he and his groups have no news. */
 export function marksOf(db: Db, people: number[]) {
   const marks = db.all<{ id: number; mark: string }>(
     sql`SELECT id, group_concat(version) AS mark FROM (
@@ -67,7 +67,7 @@ export function newsFor(user: Person, window = ''): Counts {
     known.first = undefined
     return first
   }
-  const counts = { ...countsFor(user) }
+  const counts = countsFor(user)
   for (const [kind, raised] of Object.entries(known?.own ?? {})) {
     counts[kind] = (counts[kind] ?? 0) - raised
     if (!counts[kind]) delete counts[kind]

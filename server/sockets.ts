@@ -13,7 +13,7 @@ import { records } from './records'
 
 const address = '/api/infra/ws'
 const second = 1000
-/** Nobody has so many windows before him, so many people come at once from one place, or takes so long to say who he is. */
+/** One person has fewer windows before him, one place fewer people who just come in, and who he is anybody says sooner. */
 const [mostWindows, mostStrangers, patience] = [20, 500, 10 * second]
 /** Phones, and web servers on the way, drop a line on which nothing is said for a minute. */
 const pulse = 50 * second

@@ -95,7 +95,7 @@ export default routes('/tallora/notification', notifications.writes, {
     query: { type: text(50), status: readStatus.or(null), after: id.or(null), pageNo: whole, pageSize: whole.or(10) },
     run({ user, query: { type, status, after, pageNo, pageSize } }) {
       makeDue(user)
-      // asked each minute: what the device has shown isn't read again, and where it has no socket it hears here what is new
+      // asked each minute: what the device has shown isn't read again; without a socket it hears here what else is new
       if (after !== null) {
         const shown = notifications.find(user, sql`id > ${after}`, { limit: most })
         return new Listing({ news: newsFor(user, user.device?.window) }, shown.values())

@@ -30,7 +30,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** The list could not be had, and the device holds none. */
   const failed = ref(false)
   /** How often the server has told it. */
-  let told = 0
+  let answers = 0
 
   const admits = (record: Fields) => {
     const { pageNo = 1, pageSize: _size, ...filters } = query.value
@@ -164,11 +164,11 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       failed.value = reply ? reply.code !== 0 : !isKnown && !list.value.length
       if (!reply || failed.value) return reply ? [] : list.value
       query.value = asked
-      told++
-      const { since: known, gone, version: upTo } = fieldsOf(reply)
+      answers++
+      const { since: told, gone, version: upTo } = fieldsOf(reply)
       const rows = rowsOf(reply.data).map(fieldsOf)
       // a server that can't tell what has changed tells all
-      setRecords(known === undefined ? rows : withNews(before, rows, listOf(gone)), toNumber(upTo))
+      setRecords(told === undefined ? rows : withNews(before, rows, listOf(gone)), toNumber(upTo))
       for (const key of outbox.forget(dataType, askedAt)) needless.add(key)
       return list.value
     } finally {
@@ -278,9 +278,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     named: Object.values(kind.references ?? {}),
     update: input => update(input as { id: Id } & Partial<Clean>),
     async refresh() {
-      const before = told
+      const before = answers
       await startList('', query.value, { silent: true })
-      return told > before
+      return answers > before
     },
     saved: (change, id) => kind.saved?.(change, find(id) ?? clean({ ...change.data, id })),
   }

@@ -19,17 +19,11 @@ interface DetailPage<Item> extends Guarded {
 }
 
 /** A page that shows the record whose id its address names; <m-detail-page :page="page"> draws it. */
-export function useDetailPage<Item extends object>({
-  load,
-  find,
-  question = '',
-  remove,
-  next,
-  ...how
-}: DetailPage<Item>) {
+export function useDetailPage<Item extends object>(options: DetailPage<Item>) {
+  const { load, find, question = '', remove, next } = options
   const { id = '' } = usePage().query
   const record = computed(() => find(id) ?? undefined)
-  const { state, reload } = useGuardedPage(async () => Boolean(await load(id)), how)
+  const { state, reload } = useGuardedPage(async () => Boolean(await load(id)), options)
   const [askToRemove, isRemoving] = useDelete({
     question,
     async remove() {

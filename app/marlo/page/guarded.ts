@@ -43,7 +43,7 @@ export function useGuardedPage(load: () => unknown, { freshFor = 0, standsOn = [
   })
   const leave = newsCame.join(kinds => {
     if (!standsOn.some(kind => kinds.has(kind))) return
-    loadedAt = Number.NEGATIVE_INFINITY
+    loadedAt = Number.NEGATIVE_INFINITY // it loads on its next show
     if (page.shown) void reload()
   })
   onScopeDispose(leave)

@@ -17,7 +17,9 @@ const inTurn = callsInTurn()
 async function ask() {
   const names = [...due]
   due.clear()
-  await Promise.all(names.map(async name => (await kinds.get(name)?.refresh()) === false && due.add(name)))
+  const ask = async (name: string) => (await kinds.get(name)?.refresh()) ?? true
+  const answers = await Promise.all(names.map(ask))
+  for (const [i, isTold] of answers.entries()) if (!isTold) due.add(names[i]!)
 }
 
 /** "task" counts the user's own, "task of groups" and "task of all" those of others that he sees. */
