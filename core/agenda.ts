@@ -177,7 +177,7 @@ export function visibleItems(items: readonly ScheduleItem[], view: AgendaView) {
 }
 
 /** Takes one out and puts it where it is dropped. */
-export function moved(order: readonly string[], from: number, to: number) {
+export function moved<Item>(order: readonly Item[], from: number, to: number) {
   const rest = [...order]
   rest.splice(to, 0, ...rest.splice(from, 1))
   return rest

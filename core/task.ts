@@ -71,6 +71,8 @@ export interface Task {
   sortOrder: number
   createTime: DateTime
   createdAt: DateTime
+  /** When it was done, as the server has it; '' where that isn't known yet. */
+  completeTime: DateTime
   subtasks: Subtask[]
 }
 
@@ -155,6 +157,7 @@ export function normalizeTask(value?: unknown): Task {
     sortOrder: toNumber(record.sortOrder),
     createTime,
     createdAt: createTime,
+    completeTime: toDateTimeString(record.completeTime),
     subtasks: listOf(record.subtasks).map(normalizeSubtask),
   })
 }

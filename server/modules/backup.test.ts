@@ -65,6 +65,7 @@ const paths: Record<string, string> = {
   habit: 'plugin/habit',
   habitCheckIn: 'plugin/habit/checkin',
   fiveYearPlan: 'plan/five-year',
+  dashboard: 'dashboard/custom',
 }
 const pathOf = (kind: string) => paths[kind] ?? kind
 /** One of each kind, tied to one another, with what only the server writes. */
@@ -92,6 +93,7 @@ async function fill(user: Person) {
   await make('accountBudget', { year: 2027, month: 1, categoryId: category, amount: 100 })
   await make('period', { startDate: '2026-12-01', symptoms: '{"symptoms":["头痛"]}' })
   await make('semester', { name: '大一', isCurrent: true })
+  await make('dashboard', { name: '生活', widgets: [{ widgetId: 'pie-expense', size: 'full' }] })
   for (const kind of ['memo', 'countdown', 'diary', 'plan', 'exam'])
     await make(kind, { title: kind, examDate: '2027-01-09' })
 }

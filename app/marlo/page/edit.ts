@@ -1,14 +1,13 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { isOwn } from '#core/rights'
 import type { Fields, Id } from '#core/value'
 import { OneWrite } from '@/marlo/store/one-write'
-import { cover } from '@/phone/covers'
 import { complain, loading, toast } from '@/phone/feedback'
 import { onLoad } from '@/phone/hooks'
 import { useBusy } from './busy'
 import type { PageState } from './guarded'
 import { leavePage, redirectToPage, useFarewell } from './leave'
-import { mayThrowAway } from './touched'
+import { useLeaving } from './touched'
 import { copyOf, useUnsaved } from './unsaved'
 
 interface EditPage<Form extends object> {
@@ -77,19 +76,9 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
     return id.value || existing ? reload() : begin()
   })
 
-  const leave = () => leavePage(next)
-  // a touched form is one more cover over the page: whoever goes back is asked first
-  let uncover = () => {}
-  onScopeDispose(() => uncover())
-  const [askToLeave] = useBusy(async () => {
-    if (!(await mayThrowAway())) return
+  const { leave, uncover } = useLeaving(isTouched, () => {
     forget()
-    uncover()
-    await leave()
-  })
-  watch(isTouched, touched => {
-    uncover()
-    uncover = touched ? cover(askToLeave) : () => {}
+    return leavePage(next)
   })
 
   const write = new OneWrite()
@@ -127,6 +116,6 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
     isOwn: isOwnRecord,
     reload,
     submit,
-    leave: () => (isTouched.value ? askToLeave() : leave()),
+    leave,
   })
 }
