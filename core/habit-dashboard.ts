@@ -57,7 +57,8 @@ export function habitDashboard(
   checkIns: readonly (Pick<HabitCheckIn, 'habitId' | 'day'> & { mood?: number | null })[],
   today: Day,
 ): HabitDashboardStats {
-  const habits = all.map(habit => ({ ...habit, days: keptDays(habit.id, checkIns) }))
+  const ofHabits = new Map(groupBy(checkIns, ({ habitId }) => String(habitId)))
+  const habits = all.map(habit => ({ ...habit, days: keptDays(habit.id, ofHabits.get(String(habit.id)) ?? []) }))
   const monday = mondayOf(today)
   const since = (first: Day, days = habits.flatMap(habit => habit.days)) => days.filter(day => day >= first).length
   const active = habits.filter(({ status }) => status === 'active')

@@ -13,8 +13,8 @@ export const actions = new Map<string, (user: Owner, config: unknown, trigger: T
 
 /**
  * Declares an action under the name that rules have for it, with the settings that a rule gives it. It is also told
- * what set the rule off. One that may be long writes nothing yet and gives back a list of steps: functions that do it,
- * each in a transaction of its own.
+ * what set the rule off. One that may be long writes nothing yet and gives back the steps that do it (see a call's
+ * `steps`).
  */
 export function action<const S extends Shape>(
   name: string,

@@ -3,9 +3,10 @@ import type { FastifyReply, FastifyRequest } from 'fastify'
 import { type Db, whenFree } from './database'
 import { read } from './fields'
 import { receive } from './files'
-import { begin } from './long'
+import { begin, goOn } from './long'
 import { deviceOf } from './member/devices'
 import { isOpen } from './member/sessions'
+import { lost, type Memory } from './memory'
 import { inWindow } from './news'
 import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
@@ -16,7 +17,8 @@ import type { Settings } from './settings'
 import type { Turns } from './turns'
 
 const day = 86_400_000
-const unchanged = Symbol('unchanged')
+/** What an answer holds that is still being read. */
+const unfinished = 1024 ** 2
 
 interface Server {
   db: Db
@@ -24,9 +26,13 @@ interface Server {
   clock(): number
   settings: Settings
   turns: Turns
+  memory: Memory
 }
 
-export function answering({ db, dataDir, clock, settings, turns }: Server) {
+/** Who is told apart from others where all want something: a user or, before he signs in, his address. */
+export const whoAsks = ({ signedIn, ip }: FastifyRequest) => (signedIn?.isAlive ? signedIn.userId : networkOf(ip ?? ''))
+
+export function answering({ db, dataDir, clock, settings, turns, memory }: Server) {
   // another release may answer otherwise
   const start = Date.now().toString(36)
 
@@ -50,25 +56,32 @@ export function answering({ db, dataDir, clock, settings, turns }: Server) {
     const changeId = isKept ? String(headers['change-id'] ?? '') : ''
     if (route.valued && !changeId) refuse('这次操作没有编号，未执行：请更新应用后再试')
     const address = networkOf(request.ip ?? '') // whoever has hung up has none: what he wrote counts all the same
-    const who = user?.id ?? address
+    const who = whoAsks(request)
+    const inTurn = <T>(work: () => T) => turns.take(who, work, name)
 
-    /** Does all or nothing, when it is this user's turn. What is answered is on the disk. */
-    async function commit<T>(work: () => T, id = changeId): Promise<T> {
-      const isReading = request.method === 'GET'
+    const isReading = request.method === 'GET'
+    let hasWritten = false
+    /** All or nothing. */
+    function atOnce<T>(work: () => T, id = changeId): T {
       const whole = () => {
         // he may have left while his request was on its way
         if (user && signedIn && !isOpen(house, signedIn.session)) refuse('登录已过期，请重新登录', 401)
-        const repeatable = () => (user && id ? answerOnce(user, name, id, work) : work())
+        const repeatable = () => (user && id ? answerOnce(user, name, id, work, hasWritten) : work())
         const isFree = !user || isReading || request.method === 'DELETE'
         const inRoom = isFree ? repeatable : () => withinRoom(user, repeatable)
         return keepingRefusal(user ? () => inWindow(user, window, !isReading, inRoom) : inRoom)
       }
-      const result = await whenFree(() => turns.take(who, () => db.transaction(whole, isReading)))
-      // a disk that takes nothing more can still be read
-      await db.saved().catch(error => isReading || Promise.reject(error))
+      const result = db.transaction(whole, isReading)
       if (result instanceof Refusal) throw result
       return result as T
     }
+
+    /** Does it when it is this user's turn. What is answered is on the disk. */
+    const commit = <T>(work: () => T) =>
+      whenFree(() => inTurn(work)).finally(
+        // a disk that takes nothing more can still be read
+        () => db.saved().catch(error => isReading || Promise.reject(error)),
+      )
 
     let parts = 0
     const callOf = () => ({
@@ -86,27 +99,42 @@ export function answering({ db, dataDir, clock, settings, turns }: Server) {
       settings,
       ask: async ({ url, ...write }: Write) => (await request.server.inject({ url: `/api${url}`, ...write })).json(),
       upload: () => receive(request),
-      part: <T>(work: () => T) => commit(work, changeId && `${changeId} ${++parts}`),
+      part: <T>(work: () => T) => commit(() => atOnce(work, changeId && `${changeId} ${++parts}`)),
+      steps: async (work: Iterable<() => unknown>) => {
+        const steps = work[Symbol.iterator]()
+        const some = () => {
+          const { rowsWritten } = db
+          const isOver = goOn(steps, step => void step())
+          hasWritten ||= db.rowsWritten > rowsWritten
+          return isOver
+        }
+        while (!(await whenFree(() => inTurn(() => atOnce(some, '')))));
+      },
     })
 
     const { prepare, run, reads } = route
     if (run) {
       let tag = ''
-      const data = await commit(() => {
+      const begun = await commit(() => {
         if (reads) tag = `W/"${start}-${versionOf(house, reads)}"`
-        return tag && headers['if-none-match'] === tag ? unchanged : begin(run(callOf()))
+        return tag && headers['if-none-match'] === tag ? undefined : begin(atOnce(() => run(callOf())))
       })
       // the browser keeps it, and asks each time whether it still holds
       if (tag) reply.header('etag', tag).header('cache-control', 'no-cache')
-      return data === unchanged ? reply.code(304).send() : finish(data)
+      return begun === undefined ? reply.code(304).send() : finish(begun)
     }
     const repeated = user && changeId ? known(user, name, changeId) : undefined
-    return finish(repeated ? repeated.data : await commit(await prepare(await turns.take(who, callOf))))
+    if (repeated) return finish(begin(repeated.data))
+    const rest = await prepare(await inTurn(callOf))
+    return finish(await commit(() => begin(atOnce(rest))))
 
-    function finish(data: unknown) {
-      if (typeof data !== 'function') return { code: 0, msg: '', data: data ?? null }
+    async function finish(begun: ReturnType<typeof begin>) {
       reply.type('application/json; charset=utf-8')
-      return data((read: () => string) => turns.take(who, read))
+      const isLong = typeof begun !== 'string'
+      memory.hold(who, reply, isLong ? unfinished : begun.length)
+      // nothing is read for who has hung up
+      const readInTurn = <T>(work: () => T) => inTurn(() => (reply.raw.destroyed ? refuse('请求已取消') : work()))
+      return isLong ? begun(readInTurn, who) : begun
     }
   }
 }
@@ -123,6 +151,7 @@ function keepingRefusal<T>(run: () => T) {
 
 /** Clients name the type of a body also where they send none. */
 function parse(body: unknown): unknown {
+  if (body === lost) refuse('请求太多，请稍后再试', 429)
   if (typeof body !== 'string') return body
   try {
     return body ? JSON.parse(body) : undefined

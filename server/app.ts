@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import multipart from '@fastify/multipart'
 import Fastify, { type FastifyError, type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { Envelope } from '#core/value'
-import { answering } from './answer'
+import { answering, whoAsks } from './answer'
 import { compressed } from './compress'
 import { whenFree } from './database'
 import { doDue } from './due'
@@ -14,6 +14,7 @@ import { kinds } from './kinds'
 import { tidyOutbox } from './member/codes'
 import { leaveAgain } from './member/leaving'
 import { sessionOf } from './member/sessions'
+import { Memory } from './memory'
 import { beginNumbers } from './numbers'
 import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
@@ -26,6 +27,7 @@ import { Turns } from './turns'
 declare module 'fastify' {
   interface FastifyRequest {
     signedIn: ReturnType<typeof sessionOf>
+    answered: Promise<unknown> | undefined
   }
 }
 
@@ -66,7 +68,9 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
 
   const app = Fastify({
     trustProxy: settings.proxy || false,
-    requestTimeout: 5 * minute, // or whoever sends a body without end keeps his connection for ever
+    // or whoever sends a body without end, or reads no answer, keeps his connection for ever
+    requestTimeout: 5 * minute,
+    connectionTimeout: 2 * minute,
     exposeHeadRoutes: false,
   })
   app.addHook('onClose', () => {
@@ -81,8 +85,9 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   return app
 
   async function serveApi(api: FastifyInstance) {
-    api.register(multipart, { limits: { files: 1, fields: 10, fileSize: largestUpload } })
+    api.register(multipart, { limits: { files: 1, fields: 10, fieldSize: kilobyte, fileSize: largestUpload } })
     api.decorateRequest('signedIn', undefined)
+    api.decorateRequest('answered', undefined)
     api.setErrorHandler<FastifyError>((error, request, reply) => reply.code(200).send(explain(error, request, dataDir)))
     api.addHook('onRequest', async (_request, reply) => void reply.header('server-time', clock()))
     api.addHook('onSend', compressed)
@@ -90,22 +95,29 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
     api.removeContentTypeParser('application/json')
     api.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, body, done) => done(null, body))
 
-    const answer = answering({ db, dataDir, clock, settings, turns })
+    const memory = new Memory()
+    const answer = answering({ db, dataDir, clock, settings, turns, memory })
     for (const [name, route] of modules.flatMap(module => [...module])) {
       const [method = '', url = ''] = name.split(' ')
       const own = route.reads?.find(kind => !kinds.get(kind)?.audience?.isPublic)
       if (own) throw new Error(`${name} isn't the same for everybody: "${own}" belongs to people`)
+      const bodyLimit = route.longest ?? (route.open ? 16 : 256) * kilobyte
       api.route({
         method,
         url,
-        bodyLimit: route.longest ?? (route.open ? 64 : 256) * kilobyte,
+        bodyLimit,
         // before the body is read: whoever isn't signed in can't keep the server busy with it
-        onRequest: async request => {
+        onRequest: async (request, reply) => {
           const token = request.headers.authorization?.replace(/^Bearer /, '')
           request.signedIn = token ? sessionOf(house(), token) : undefined
           if (!route.open && !request.signedIn?.isAlive) refuse(token ? '登录已过期，请重新登录' : '请先登录', 401)
+          const who = whoAsks(request)
+          memory.hold(who, reply, Math.min(bodyLimit, lengthOf(request)))
+          // it isn't done because its sender has hung up
+          const isDone = () => Promise.allSettled([request.answered])
+          reply.raw.once('close', () => void isDone().then(() => memory.free(who, reply)))
         },
-        handler: (request, reply) => answer(name, route, request, reply),
+        handler: (request, reply) => (request.answered = answer(name, route, request, reply)),
       })
     }
 
@@ -118,6 +130,10 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
     )
   }
 }
+
+/** Of a body that is still to come. */
+const lengthOf = ({ headers }: FastifyRequest) =>
+  'transfer-encoding' in headers ? Infinity : Number(headers['content-length'] ?? 0)
 
 const refusal = (msg: string, code: number): Envelope => ({ code, msg, data: null })
 

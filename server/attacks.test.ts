@@ -3,11 +3,17 @@ import { closeSync, mkdtempSync, openSync, readdirSync, rmSync, writeSync } from
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
-import type { Session } from '#core/session'
+import process from 'node:process'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
+import type { Session, User } from '#core/session'
 import { createServer } from './app'
+import { Db } from './database'
+import { doDue } from './due'
+import { kinds } from './kinds'
+import { ownerOf } from './owner'
 import { callerOf, startServer } from './testing'
 import { Turns } from './turns'
+import { everyCall, fillRoom } from './worst'
 
 const dataDir = mkdtempSync(join(tmpdir(), 'attacks-'))
 afterAll(() => rmSync(dataDir, { recursive: true }))
@@ -33,6 +39,101 @@ test('whoever had the least goes first, and others are heard between two pieces'
   expect(done.indexOf('light')).toBeLessThan(4)
   await expect(turns.take('x', () => Promise.reject(new Error('no')))).rejects.toThrow('no')
   expect(await turns.take('x', () => 5)).toBe(5)
+})
+
+test('whoever holds others up for long does so seldom; all else that he wants is done meanwhile', async () => {
+  const turns = new Turns()
+  const done: string[] = []
+  const work = (who: string, ms: number, call: string) =>
+    turns.take(
+      who,
+      () => {
+        const start = process.cpuUsage()
+        while (process.cpuUsage(start).user < ms * 1000);
+        done.push(`${who} ${call}`)
+      },
+      call,
+    )
+  for (const _ of [1, 2]) await work('heavy', 150, 'long')
+  void work('heavy', 0, 'long')
+  await work('heavy', 0, 'short')
+  await work('light', 0, 'long')
+  await pause(500)
+  expect(done).toEqual(['heavy long', 'heavy long', 'heavy short', 'light long'])
+})
+
+test('whatever somebody has, and whatever he asks for, nobody waits for more than some thousand records', async () => {
+  const folder = join(dataDir, 'worst')
+  const user = await (await startServer({ dataDir: folder, recordRoom: 1000 })).person()
+  const { id } = (await user<User>('GET /member/user/get')).data
+  const db = new Db(folder)
+  onTestFinished(() => db.close())
+  const owner = ownerOf(Number(id), db, Date.now())
+  db.transaction(() => fillRoom(owner, 6000))
+  const { msg } = await user('POST /tallora/period/create', { startDate: '2027-01-01' })
+  expect(msg).toBe('这类记录最多 1000 条，请先删除一些')
+
+  /** What is done at once: records read, writes, milliseconds of the processor. */
+  let done = { read: 0, written: 0, ms: 0 }
+  let longest = { ...done }
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { all, run } = Db.prototype
+  vi.spyOn(Db.prototype, 'all').mockImplementation(function (this: Db, query) {
+    const rows = all.call(this, query)
+    if (Object.keys(rows[0] ?? {}).length > 2) done.read += rows.length // not ids alone
+    return rows as never[]
+  })
+  vi.spyOn(Db.prototype, 'run').mockImplementation(function (this: Db, query) {
+    done.written++
+    return run.call(this, query)
+  })
+  const { take } = Turns.prototype
+  vi.spyOn(Turns.prototype, 'take').mockImplementation(function (this: Turns, who, work) {
+    const measured = () => {
+      done = { read: 0, written: 0, ms: 0 }
+      const start = process.cpuUsage()
+      try {
+        return work()
+      } finally {
+        const { user, system } = process.cpuUsage(start)
+        const { read, written, ms } = longest
+        const [reads, writes] = [Math.max(read, done.read), Math.max(written, done.written)]
+        longest = { read: reads, written: writes, ms: Math.max(ms, (user + system) / 1000) }
+      }
+    }
+    return take.call(this, who, measured) as Promise<never>
+  })
+
+  const tooLong: object[] = []
+  for (const { name, route, payload } of everyCall(owner)) {
+    longest = { read: 0, written: 0, ms: 0 }
+    const { code } = await user(route, payload)
+    const { read, written, ms } = longest
+    // it takes 60 ms at most on a machine at rest
+    if (code === 500 || read > 5500 || written > 5500 || ms > 500) tooLong.push({ name, code, ...longest })
+  }
+  expect(tooLong).toEqual([])
+
+  // he leaves, and thousands of records go bit by bit
+  expect((await user('DELETE /member/user/delete')).code).toBe(0)
+  await doDue(new Turns(), ownerOf(0, db, Date.now()))
+  expect([...kinds.values()].filter(kind => kind.find(owner).length).map(({ kind }) => kind)).toEqual([])
+})
+
+test('of requests that somebody never ends, the first are given up', async () => {
+  const { data } = await call<Session>('POST /member/auth/register', { mobile: '13900000003', password: '1234' })
+  const headers = { authorization: `Bearer ${data.accessToken}`, 'content-type': 'application/json' }
+  const ended: number[] = []
+  const sent = Array.from({ length: 20 }, (_, i) => {
+    const options = { method: 'POST', headers: { ...headers, 'content-length': 4_000_000 }, agent: false }
+    const body = request(`${address}/api/tallora/backup/restore`, options).on('error', () => ended.push(i))
+    body.write('{')
+    return body
+  })
+  await expect.poll(() => ended.length).toBeGreaterThan(10)
+  expect((await callerOf(app, data.accessToken)('POST /tallora/memo/create', { title: '还能写' })).code).toBe(0)
+  expect(ended.length).toBeLessThan(20)
+  for (const body of sent) body.destroy()
 })
 
 test('a long list is whole, and what is written meanwhile changes nothing of its form', async () => {

@@ -16,5 +16,7 @@ export async function compressed(request: FastifyRequest, reply: FastifyReply, p
   if (!/\bgzip\b/.test(String(request.headers['accept-encoding']))) return payload
   reply.header('content-encoding', 'gzip').removeHeader('content-length')
   // whoever leaves ends the one, and with it the other
-  return payload instanceof Readable ? pipeline(payload, createGzip(), () => {}) : compress(payload)
+  return payload instanceof Readable
+    ? pipeline(payload, createGzip({ windowBits: 13, memLevel: 7 }), () => {})
+    : compress(payload)
 }

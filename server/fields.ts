@@ -98,7 +98,8 @@ export const text = (longest: number) =>
     (value, _zone, label) => {
       if (typeof value !== 'string' && typeof value !== 'number') return undefined
       const sent = String(value)
-      return [...sent].length > longest ? refuse(`${label}最多 ${longest} 个字`) : sent
+      // to count the characters of a long text takes a while
+      return sent.length > longest && [...sent].length > longest ? refuse(`${label}最多 ${longest} 个字`) : sent
     },
     '',
   )

@@ -7,6 +7,7 @@ import fastifyStatic from '@fastify/static'
 import type { FastifyError, FastifyInstance, FastifyRequest } from 'fastify'
 import { sql } from './database'
 import { text, whole } from './fields'
+import { goOn } from './long'
 import type { Owner } from './owner'
 import { records } from './records'
 import { Refusal, refuse } from './refusal'
@@ -44,6 +45,7 @@ export const files = records(
   { address: text(100), size: whole, unnamedSince: whole.or(null) },
   {
     isNote: true,
+    most: 20_000,
     steps: [
       db => {
         const sizeOf = (address: string) =>
@@ -120,8 +122,11 @@ async function saveFolder(path: string) {
   await folder.sync().finally(() => folder.close())
 }
 
-export function dropUploads(dataDir: string, addresses: string[]) {
-  for (const address of addresses) rmSync(join(dataDir, uploads, basename(address)), { force: true })
+/** Of thousands the rest goes a little later. */
+export function dropUploads(dataDir: string, addresses: Iterable<string>) {
+  const rest = addresses[Symbol.iterator]()
+  const isOver = goOn(rest, address => rmSync(join(dataDir, uploads, basename(address)), { force: true }))
+  if (!isOver) setImmediate(dropUploads, dataDir, { [Symbol.iterator]: () => rest })
 }
 
 /** The file of a form, as it comes. */

@@ -78,6 +78,8 @@ export interface Options<S> {
   isNote?: true
   /** Worth something: see `valued`. */
   isValued?: true
+  /** How many one may own: more than anybody ever has, few enough to be read at once. Without it they are 100,000. */
+  most?: number
   /** Fields of which no two records have the same together: to make such a record again answers the one that is there. */
   one?: Name<S>[]
   /** Makes what a new user finds. It is called each time before records are looked for: see `makeOnce`. */
@@ -120,6 +122,7 @@ export interface AnyRecords {
   readonly kind: string
   readonly fields: Shape
   readonly isNote: boolean
+  readonly most: number
   readonly sent: Field<object>
   idOf(owner: Owner, name: Id): number | undefined
   same(owner: Owner, record: Fields): number | undefined
@@ -134,7 +137,7 @@ export interface AnyRecords {
   remove(owner: Owner, id: number): true
   removeForGood(owner: Owner, id: number): void
   lacksWhole(owner: Owner, row: Fields): boolean
-  takeParts(owner: Owner, parent: string, id: number): Removed[]
+  takeParts(owner: Owner, parent: string, ids: number[]): Removed[]
   follow(owner: Owner, tied: string, before: Fields, now: Fields): void
   insert(owner: Owner, row: Fields): number
   placed(owner: Owner, row: Fields): Fields

@@ -16,17 +16,18 @@ export const isUnread = ({ device }: Owner, name: string, [, version, by]: Writt
 /** By the moment at which the server hears of a write, whenever it was made. */
 export const versionAt = ({ device, at }: Owner, before = 0) => Math.max(device?.at ?? at, before + 1)
 
-/** Stands beside the record, and goes out to nobody. */
-export function writtenOf(owner: Owner, table: Sql, id: number): Written {
-  const found = owner.db.get<{ written: string | null }>(sql`SELECT written FROM ${table} WHERE id = ${id}`)
-  return JSON.parse(found?.written ?? '{}')
+/** Stands beside each record, and goes out to nobody. */
+export function writtenOfAll({ db }: Owner, table: Sql, ids: number[]) {
+  const found = db.all<{ id: number; written: string | null }>(sql`SELECT id, written FROM ${table} WHERE id IN ${ids}`)
+  return new Map(found.map(({ id, written }) => [id, JSON.parse(written ?? '{}') as Written]))
 }
-export const setWritten = ({ db }: Owner, table: Sql, id: number, written: Written) =>
-  db.run(sql`UPDATE ${table} SET written = ${JSON.stringify(written)} WHERE id = ${id}`)
+export const writtenOf = (owner: Owner, table: Sql, id: number) => writtenOfAll(owner, table, [id]).get(id) ?? {}
 
-export function sign(owner: Owner, table: Sql, id: number, names: string[], version: number) {
-  const written = writtenOf(owner, table, id)
-  for (const name of names)
-    written[name] = [Math.max(owner.at, written[name]?.[0] ?? 0), version, owner.device?.id ?? '']
-  setWritten(owner, table, id, written)
+/** What it says once these fields have been written, too. */
+export function sign(owner: Owner, written: Written, names: string[], version: number): Written {
+  const signed = names.map(name => [
+    name,
+    [Math.max(owner.at, written[name]?.[0] ?? 0), version, owner.device?.id ?? ''],
+  ])
+  return { ...written, ...Object.fromEntries(signed) }
 }

@@ -25,11 +25,12 @@ const homeZone = 'Asia/Shanghai'
 const clocks = new Map<string, Intl.DateTimeFormat>()
 
 function clockOf(zone: string) {
-  let clock = clocks.get(zone)
+  const name = zone.toLowerCase() // "asia/SHANGHAI" is no other zone
+  let clock = clocks.get(name)
   if (!clock) {
     if (clocks.size > 500) clocks.clear()
     clock = new Intl.DateTimeFormat('sv-SE', { timeZone: zone, dateStyle: 'short', timeStyle: 'medium' })
-    clocks.set(zone, clock)
+    clocks.set(name, clock)
   }
   return clock
 }
@@ -39,7 +40,7 @@ export const localTime = (at: number, zone: string): DateTime => clockOf(zone).f
 
 function knownZone(zone: unknown) {
   try {
-    if (typeof zone === 'string' && clockOf(zone)) return zone
+    if (typeof zone === 'string') return clockOf(zone).resolvedOptions().timeZone
   } catch {
     // not a zone
   }

@@ -1,10 +1,10 @@
 // The built app, and what browsers let it do.
-import { createHash } from 'node:crypto'
-import { readFileSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { createHash, randomUUID } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import { extname, join, relative, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import fastifyStatic from '@fastify/static'
-import type { FastifyInstance } from 'fastify'
+import { gzipSync } from 'node:zlib'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { year } from './files'
 
 const root = fileURLToPath(new URL('../app', import.meta.url))
@@ -31,21 +31,75 @@ function policy(startPage: string) {
   ].join('; ')
 }
 
+const types: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.gif': 'image/gif',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.txt': 'text/plain; charset=utf-8',
+  '.webmanifest': 'application/manifest+json',
+  '.woff2': 'font/woff2',
+}
+
+/** All that was built, by address, with the forms in which it is compressed: it is small. */
+const built = () =>
+  new Map(
+    readdirSync(root, { recursive: true, withFileTypes: true })
+      .filter(file => file.isFile())
+      .map(file => join(file.parentPath, file.name))
+      .map(path => [`/${relative(root, path).replaceAll(sep, '/')}`, readFileSync(path)]),
+  )
+
+/** Many files as one form, which browsers take apart by themselves. */
+function together(files: Map<string, Buffer>) {
+  const boundary = randomUUID()
+  const parts = [...files].flatMap(([path, file]) => {
+    const about = `content-disposition: form-data; name="${path}"; filename="${path}"\r\ncontent-type: ${types[extname(path)]}`
+    return [Buffer.from(`--${boundary}\r\n${about}\r\n\r\n`), file, Buffer.from('\r\n')]
+  })
+  const form = Buffer.concat([...parts, Buffer.from(`--${boundary}--\r\n`)])
+  return { type: `multipart/form-data; boundary=${boundary}`, form: gzipSync(form) }
+}
+
 /** Hashed files never change; all others are asked for anew, or a release would never arrive. */
 export function serveApp(app: FastifyInstance) {
-  const allowed = policy(readFileSync(join(root, 'index.html'), 'utf8'))
-  app.register(fastifyStatic, {
-    root,
-    preCompressed: true,
-    index: false,
-    cacheControl: false,
-    setHeaders: (reply, path) => {
-      reply.setHeader('cache-control', basename(dirname(path)) === 'assets' ? year : 'no-cache')
-      reply.setHeader('content-security-policy', allowed)
-      reply.setHeader('x-frame-options', 'DENY')
-    },
-  })
+  const files = built()
+  const allowed = policy(String(files.get('/index.html')))
+  const tagOf = (file: Buffer) => `"${createHash('sha1').update(file).digest('base64url')}"`
+  const tags = new Map([...files].map(([path, file]) => [path, tagOf(file)]))
+
+  function send(path: string, { headers }: FastifyRequest, reply: FastifyReply) {
+    const type = types[extname(path)]
+    if (!type || !files.has(path)) return reply.callNotFound()
+    const tag = tags.get(path)
+    reply.headers({
+      'cache-control': path.startsWith('/assets/') ? year : 'no-cache',
+      'content-security-policy': allowed,
+      'content-type': type,
+      etag: tag,
+      vary: 'accept-encoding',
+      'x-frame-options': 'DENY',
+    })
+    if (headers['if-none-match'] === tag) return reply.code(304).send()
+    const isCompressed = (name: string, ending: string) =>
+      String(headers['accept-encoding']).includes(name) && files.has(path + ending)
+    if (isCompressed('br', '.br')) return reply.header('content-encoding', 'br').send(files.get(`${path}.br`))
+    if (isCompressed('gzip', '.gz')) return reply.header('content-encoding', 'gzip').send(files.get(`${path}.gz`))
+    return reply.send(files.get(path))
+  }
+
+  const method = ['GET', 'HEAD']
+  app.route({ method, url: '/*', handler: (request, reply) => send(request.url.split('?')[0]!, request, reply) })
   // whoever was invited to a family comes by a link: the app takes the code from its address
   for (const url of ['/', '/invite'])
-    app.route({ method: ['GET', 'HEAD'], url, handler: (_request, reply) => reply.sendFile('index.html') })
+    app.route({ method, url, handler: (request, reply) => send('/index.html', request, reply) })
+
+  // for a phone that keeps the app and has nothing yet: hundreds of requests would take it, and the server, a minute
+  const { type, form } = together(new Map([...files].filter(([path]) => extname(path) in types)))
+  app.get('/files', (_request, reply) =>
+    reply.headers({ 'cache-control': 'no-store', 'content-encoding': 'gzip', 'content-type': type }).send(form),
+  )
 }

@@ -10,6 +10,8 @@ import { nameOf, Rows } from './rows'
 
 /** So many lie one in another. */
 const deepest = 50
+/** So many parts has one whole: they are deleted and brought back with it, all at once. */
+export const mostParts = 5000
 
 export class Parts<S extends Shape> extends Rows<S> {
   /** The fields that name what a record is a part of, and the one that names another of its own kind, in which it lies. */
@@ -37,6 +39,8 @@ export class Parts<S extends Shape> extends Rows<S> {
     const isNew = (name: string) => now[name] !== before?.[name]
     const isSeen = this.subjects.filter(isNew).every(name => this.finds(name, { reader: owner }, now))
     if (!isSeen || (this.wholes.some(isNew) && this.lacksWhole(owner, now))) refuse(missing, verdict.gone)
+    const isFull = (name: string) => this.count(owner, sql`${nameOf(name)} = ${now[name]}`) >= mostParts
+    if (this.wholes.some(name => isNew(name) && isFull(name))) refuse(`最多放 ${mostParts} 项`)
 
     const { inner } = this
     if (!inner || ![inner, ...this.wholes].some(isNew)) return

@@ -7,13 +7,16 @@ import { sql } from './database'
 import { anything, dateTime, Field, id, readAll, type Shape, text, type Values } from './fields'
 import { kinds, type Options, type Reader, type Removed, type Row } from './kinds'
 import { Listing } from './long'
-import { isNewer, isUnread, setWritten, sign, versionAt, type Written, writtenOf } from './newer'
+import { isNewer, isUnread, sign, versionAt, type Written, writtenOf, writtenOfAll } from './newer'
 import type { Owner } from './owner'
 import { Parts } from './parts'
 import { missing, refuse } from './refusal'
-import { changesSince, withinRoom } from './room'
+import { changesSince, hasAsMany, withinRoom } from './room'
 import { type Routes, routes } from './routes'
 import { join, nameOf, tempId } from './rows'
+
+/** Of a kind that doesn't say how many one may own: some thirty a day for ten years. */
+const usualMost = 100_000
 
 /** What one sees and may not change. */
 const forbidden = ['没有权限', 403] as const
@@ -31,6 +34,8 @@ type Sent<S> = Partial<Values<S>> & {
 }
 
 export class Records<S extends Shape> extends Parts<S> {
+  readonly most = this.options.most ?? usualMost
+
   /** Of kinds that each owner has one record of: that one, made when it is first asked for. */
   own(owner: Owner): Row<S> {
     return this.first(owner) ?? this.get(owner, this.create(owner, {}))
@@ -64,12 +69,11 @@ export class Records<S extends Shape> extends Parts<S> {
 
   /** Writes a record as it stands: a new one, or one that had been taken out, under its old id. */
   insert(owner: Owner, row: Fields) {
+    if (hasAsMany(owner, this.kind, this.most)) refuse(`这类记录最多 ${this.most} 条，请先删除一些`)
     const { lastInsertRowid } = owner.db.run(
-      sql`INSERT INTO ${this.table} (id, owner, ${this.names}) VALUES (${row.id ?? null}, ${owner.id}, ${this.encode(row)})`,
+      sql`INSERT INTO ${this.table} (id, owner, ${this.kept}) VALUES (${row.id ?? null}, ${owner.id}, ${this.encode(row)})`,
     )
-    const id = Number(lastInsertRowid)
-    if (row.written) setWritten(owner, this.table, id, row.written as Written)
-    return id
+    return Number(lastInsertRowid)
   }
 
   /** Changes what is given and keeps the rest. */
@@ -82,11 +86,12 @@ export class Records<S extends Shape> extends Parts<S> {
     Object.assign(now, this.audience?.settle?.(owner, now, before))
     this.checkPlace(owner, now, before)
     Object.assign(now, this.options.derive?.(owner, now, before))
+    let written: Written | undefined
     if (this.options.offline) {
       now.version = versionAt(owner, before.version)
-      sign(owner, this.table, id, Object.keys(given), now.version)
+      written = sign(owner, writtenOf(owner, this.table, id), Object.keys(given), now.version)
     }
-    owner.db.run(sql`UPDATE ${this.table} SET (${this.names}) = (${this.encode(now)}) WHERE id = ${id}`)
+    owner.db.run(sql`UPDATE ${this.table} SET (${this.kept}) = (${this.encode({ ...now, written })}) WHERE id = ${id}`)
     for (const kind of kinds.values()) kind.follow(owner, this.kind, before, now)
     this.takeAlong(owner, now, before)
     return now
@@ -126,32 +131,45 @@ export class Records<S extends Shape> extends Parts<S> {
   /** Deletes a record with its parts; what devices write offline waits in the trash. */
   remove(owner: Owner, id: number): true {
     const row = this.get(owner, id)
-    const rows = this.takeOut(owner, row)
+    const rows = this.takeOut(owner, [row])
     const { offline, title, encrypted } = this.options
-    const dataTitle = encrypted ?? title?.(row) ?? String(row.title ?? '')
-    if (offline) trash.create(owner, { dataType: trashCodeOf(this.kind), dataTitle: dataTitle.slice(0, 100), rows })
+    if (!offline) return true
+    const dataTitle = (encrypted ?? title?.(row) ?? String(row.title ?? '')).slice(0, 100)
+    const tempId = encrypted ? '' : (row.tempId ?? '')
+    trash.create(owner, { dataType: trashCodeOf(this.kind), dataTitle, rows, recordId: id, tempId })
     return true
   }
 
   /** Past the trash. */
   removeForGood(owner: Owner, id: number) {
-    this.takeOut(owner, this.get(owner, id))
+    this.takeOut(owner, [this.get(owner, id)])
   }
 
-  private takeOut(owner: Owner, row: Row<S>): Removed[] {
-    const parts = [...kinds.values()].flatMap(kind => kind.takeParts(owner, this.kind, row.id))
-    const written = this.options.offline && writtenOf(owner, this.table, row.id)
-    owner.db.run(sql`DELETE FROM ${this.table} WHERE id = ${row.id}`)
-    const kept = this.options.encrypted ? { id: row.id, sealed: owner.db.vault.seal(row) } : row
-    return [{ kind: this.kind, row: { ...kept, ...(written && { written }) } }, ...parts]
+  /** Takes out records with all their parts, which may be thousands: kind by kind, not one by one. */
+  private takeOut(owner: Owner, rows: Row<S>[]): Removed[] {
+    const ids = rows.map(({ id }) => id)
+    const parts = [...kinds.values()].flatMap(kind => kind.takeParts(owner, this.kind, ids))
+    const { offline, encrypted } = this.options
+    const written = offline && writtenOfAll(owner, this.table, ids)
+    owner.db.run(sql`DELETE FROM ${this.table} WHERE id IN ${ids}`)
+    const removed = rows.map(row => ({
+      kind: this.kind,
+      row: {
+        ...(encrypted ? { id: row.id, sealed: owner.db.vault.seal(row) } : row),
+        ...(written && { written: written.get(row.id) }),
+      },
+    }))
+    return [...removed, ...parts]
   }
 
-  /** Takes out what is a part of a record of another kind. */
-  takeParts(owner: Owner, parent: string, id: number): Removed[] {
-    return Object.entries(this.fields)
-      .filter(([, field]) => field.parent === parent)
-      .flatMap(([name]) => this.find(owner, sql`${nameOf(name)} = ${id}`))
-      .flatMap(part => (this.first(owner, sql`id = ${part.id}`) ? this.takeOut(owner, part) : [])) // it may lie in another
+  /** Takes out what is a part of records of another kind, or lies in some of its own that go without it. */
+  takeParts(owner: Owner, parent: string, ids: number[]): Removed[] {
+    const names = Object.keys(this.fields).filter(name => this.fields[name]!.parent === parent)
+    if (!names.length) return []
+    const among = names.map(name => sql`${nameOf(name)} IN ${ids}`)
+    const isGoing = parent === this.kind ? sql`id IN ${ids}` : sql`FALSE`
+    const parts = this.find(owner, sql`(${join(among, ' OR ')}) AND NOT ${isGoing}`)
+    return parts.length ? this.takeOut(owner, parts) : []
   }
 
   readonly sent = new Field<Sent<S>>(
@@ -265,19 +283,15 @@ export class Records<S extends Shape> extends Parts<S> {
   private bringBack(owner: Owner, id: number, values: Partial<Values<S>>) {
     const texts = Object.keys(values).filter(name => this.fields[name]?.isByHand)
     if (!texts.length) refuse(missing, verdict.gone)
-    const { entry, row } = this.deleted(owner, 'id', id) ?? refuse(missing, verdict.homeless)
+    const { entry, row } = this.deleted(owner, 'recordId', id) ?? refuse(missing, verdict.homeless)
     const { written = {} } = row as { written?: Written }
     const isBack = texts.some(name => isNewer(owner, written[name]))
     return isBack && restore(owner, entry)
   }
 
   /** A record that lies in the trash, and which entry there holds it. */
-  private deleted(owner: Owner, name: 'id' | 'tempId', value: Id) {
-    const path = `$[0].row.${name}`
-    const found = trash.first(
-      owner,
-      sql`dataType = ${trashCodeOf(this.kind)} AND json_extract(rows, ${path}) = ${value}`,
-    )
+  private deleted(owner: Owner, name: 'recordId' | 'tempId', value: Id) {
+    const found = trash.first(owner, sql`dataType = ${trashCodeOf(this.kind)} AND ${nameOf(name)} = ${value}`)
     return found && { entry: found.id, row: (found.rows as Removed[])[0]!.row }
   }
 
@@ -356,8 +370,24 @@ export const trashDays = 30
 const kindCode = new Field<Id>('INTEGER', value => idOf(value) || undefined, 0)
 export const trash = records(
   'trash',
-  { dataType: kindCode, dataTitle: text(100), rows: anything(Infinity) },
-  { filters: ['dataType'], days: trashDays },
+  {
+    dataType: kindCode,
+    dataTitle: text(100),
+    rows: anything(Infinity),
+    /** By these ids the record in front is asked for. */
+    recordId: id,
+    tempId,
+  },
+  {
+    filters: ['dataType'],
+    index: ['recordId', 'tempId'],
+    days: trashDays,
+    steps: [
+      db =>
+        db.run(sql`UPDATE trash SET recordId = json_extract(rows, '$[0].row.id'),
+          tempId = coalesce(json_extract(rows, '$[0].row.tempId'), '')`),
+    ],
+  },
 )
 
 /** Puts a deleted record back where it was, with its parts. */

@@ -4,6 +4,9 @@ import type { Due, Span } from '#core/reminder'
 import type { ReminderConfig } from '#core/setting'
 import { localTime, type Owner } from './owner'
 
+/** So many are kept of all: nobody scrolls further. */
+export const mostNotices = 500
+
 type WhatIsDue = (user: Owner, span: Span, config: ReminderConfig) => readonly Due[]
 export const reminders = new Map<ReminderKind, WhatIsDue>()
 

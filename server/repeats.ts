@@ -19,8 +19,11 @@ export function known(owner: Owner, call: string, changeId: string): { data: unk
   return answer?.sealed ? { data: owner.db.vault.open(answer.sealed) } : answer
 }
 
-/** Runs a write, or answers what it answered when it first succeeded. Nothing is kept of what wrote nothing. */
-export function answerOnce<T>(owner: Owner, call: string, changeId: string, write: () => T): T {
+/**
+ * Runs a write, or answers what it answered when it first succeeded. Nothing is kept of what wrote nothing, neither here nor
+ * before.
+ */
+export function answerOnce<T>(owner: Owner, call: string, changeId: string, write: () => T, hasWritten: boolean): T {
   const before = known(owner, call, changeId)
   if (before) return before.data as T
   const { rowsWritten, vault } = owner.db
@@ -28,6 +31,6 @@ export function answerOnce<T>(owner: Owner, call: string, changeId: string, writ
   const data = write()
   // what came of encrypted records may tell of them
   const answer = vault.used > used ? { sealed: vault.seal(data ?? null) } : { data }
-  if (owner.db.rowsWritten > rowsWritten) answers.create(owner, { changeId, call, ...answer })
+  if (hasWritten || owner.db.rowsWritten > rowsWritten) answers.create(owner, { changeId, call, ...answer })
   return data
 }

@@ -88,6 +88,14 @@ export function withinRoom<T>(owner: Owner, write: () => T, whose = '你'): T {
   return result
 }
 
+/** Whether someone has so many records of a kind. They are counted only where they take room enough for it. */
+export function hasAsMany({ db, id }: Owner, kind: string, many: number) {
+  const room = db.get<{ bytes: number }>(sql`SELECT bytes FROM room WHERE owner = ${id} AND kind = ${kind}`)
+  if (!room || room.bytes < many * overhead) return false
+  const table = new Sql(`"${kind}"`)
+  return db.get<{ count: number }>(sql`SELECT count(*) AS count FROM ${table} WHERE owner = ${id}`)!.count >= many
+}
+
 /** Rises with each write to one of these kinds, which everybody sees. */
 export const versionOf = ({ db }: Owner, kinds: readonly string[]) =>
   db.get<{ version: number }>(

@@ -35,6 +35,11 @@ export interface Call<Query, Body, Open> {
    * does only the parts that it hadn't done.
    */
   part<T>(work: () => T): Promise<T>
+  /**
+   * Does many small steps, and lets others in whenever these have taken a moment. Sent again, a call does them all again:
+   * each has to leave the same when it is done twice.
+   */
+  steps(work: Iterable<() => unknown>): Promise<void>
 }
 
 /**

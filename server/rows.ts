@@ -17,7 +17,7 @@ export const join = (pieces: Sql[], by: string) =>
     pieces.flatMap(piece => piece.values),
   )
 /** Records that are read at once of a long list; some hold long texts. */
-const few = 25
+const few = 50
 const dbOf = (who: Owner | Reader) => ('reader' in who ? who.reader : who).db
 /** LIKE reads % and _ as wildcards; here they are what the user typed. */
 const containing = (word: string) => `%${word.replace(/[\\%_]/g, '\\$&')}%`
@@ -28,7 +28,9 @@ export class Rows<S extends Shape> {
   /** The table as it reads, of encrypted kinds too. */
   private readonly readable: Sql
   private readonly columns: [string, Field<unknown>][]
-  protected readonly names: Sql
+  private readonly names: Sql
+  /** What is written of a record. */
+  protected readonly kept: Sql
   private readonly order: Sql
 
   constructor(
@@ -44,6 +46,7 @@ export class Rows<S extends Shape> {
       this.columns.map(([name]) => nameOf(name)),
       ', ',
     )
+    this.kept = options.offline ? sql`${this.names}, written` : this.names
     const opened = this.columns.map(([name]) => sql`opened(${nameOf(name)}) AS ${nameOf(name)}`)
     const { newest } = declaredKinds.get(kind) ?? {}
     this.order = options.order ?? (newest ? sql`${nameOf(newest)} DESC, id DESC` : sql`id DESC`)
@@ -132,10 +135,13 @@ export class Rows<S extends Shape> {
   protected encode(row: Fields) {
     const values = this.columns.map(([name, { column }]) => {
       const value = row[name] ?? null
-      const stored = sql`${column === 'JSON' && value !== null ? JSON.stringify(value) : value}`
-      return this.options.encrypted ? sql`sealed(${stored})` : stored
+      if (column === 'JSON' && value !== null) return JSON.stringify(value)
+      return typeof value === 'boolean' ? Number(value) : value
     })
-    return join(values, ', ')
+    const { encrypted, offline } = this.options
+    const places = this.columns.map(() => (encrypted ? 'sealed(?)' : '?'))
+    if (!offline) return new Sql(places.join(), values)
+    return new Sql([...places, '?'].join(), [...values, row.written ? JSON.stringify(row.written) : null])
   }
 
   /** What a reader is told of a record beside it, and which fields of other people's he isn't told. */
@@ -148,12 +154,12 @@ export class Rows<S extends Shape> {
   }
 
   /** All records of the owner, or those that match. */
-  find(who: Owner | Reader, where: Sql | Match<S> = {}, { order = this.order, limit = -1, offset = 0 } = {}): Row<S>[] {
+  find(who: Owner | Reader, where: Sql | Match<S> = {}, { order = this.order, limit = -1 } = {}): Row<S>[] {
     const { columns, hidden } = 'reader' in who ? this.seenBy(who) : { columns: sql``, hidden: [] }
     return dbOf(who)
       .all<Fields>(
         sql`SELECT id, ${columns}${this.names} FROM ${this.readable} WHERE ${this.conditions(who, where)}
-          ORDER BY ${order} LIMIT ${limit} OFFSET ${offset}`,
+          ORDER BY ${order} LIMIT ${limit}`,
       )
       .map(stored => {
         const row = this.decode(stored)
@@ -230,6 +236,9 @@ export class Rows<S extends Shape> {
     const where = this.matching(asked)
     const limit = Math.min(Math.max(Number(asked.pageSize), 1), 200)
     const offset = (Math.max(Number(asked.pageNo), 1) - 1) * limit
-    return { list: this.find(who, where, { limit, offset }), total: this.count(who, where) }
+    // sorted by what the order needs, not with all that the records hold
+    const ids = sql`SELECT id FROM ${this.readable} WHERE ${this.conditions(who, where)}
+      ORDER BY ${this.order} LIMIT ${limit} OFFSET ${offset}`
+    return { list: this.find(who, sql`id IN (${ids})`), total: this.count(who, where) }
   }
 }

@@ -6,18 +6,26 @@ self.addEventListener('install', event => {
   event.waitUntil(keepFiles().then(() => self.skipWaiting()))
 })
 
-/** Three at a time: quickly, and with room left for what the user does meanwhile. */
+/** After a release three at a time: quickly, and with room left for what the user does meanwhile. */
 async function keepFiles() {
   const cache = await caches.open(version)
+  if (!(await caches.match('/'))) await keepAll(cache).catch(() => {})
   const waiting = files.values()
   const keep = async () => {
     for (const file of waiting) {
+      if (await cache.match(file)) continue
       // hashed files never change: one that an older release brought is taken from there
       const kept = file.startsWith('/assets/') && (await caches.match(file))
       await (kept ? cache.put(file, kept) : cache.add(file))
     }
   }
   await Promise.all([keep(), keep(), keep()])
+}
+
+/** Whoever has none yet gets them in one answer; the start page comes by itself, with what it is allowed. */
+async function keepAll(cache) {
+  const all = await (await fetch('/files')).formData()
+  for (const file of files.slice(1)) if (all.has(file)) await cache.put(file, new Response(all.get(file)))
 }
 
 self.addEventListener('activate', event => {

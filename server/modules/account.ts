@@ -6,6 +6,7 @@ import { sql } from '../database'
 import { day, Field, id, limited, number, text, words } from '../fields'
 import { markedWith, memberName } from '../groups'
 import type { Row } from '../kinds'
+import { summary } from '../long'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
@@ -37,7 +38,7 @@ const fields = {
 }
 export const entries = records('account', fields, {
   filters: ['type', 'categoryName', 'walletId'],
-  index: ['accountDate', 'familyId'],
+  index: ['accountDate', 'familyId', 'walletId'],
   offline: true,
   shared: {
     with: markedWith('familyId'),
@@ -76,20 +77,33 @@ export function bookEntry(user: Owner, entry: Partial<Row<typeof fields>> & { am
 }
 
 const days = { startDate: day.named('开始日期').required, endDate: day.named('结束日期').required }
-const entriesBetween = (user: Owner, { startDate, endDate }: { startDate: Day; endDate: Day }) =>
-  entries.find(user, sql`accountDate BETWEEN ${startDate} AND ${endDate}`).map(normalizeAccountEntry)
+type Counted = Parameters<typeof sumsOf>[0]
+/** What follows from the entries of these days. */
+const fromDays = (
+  user: Owner,
+  { startDate, endDate }: { startDate: Day; endDate: Day },
+  tell: (all: Counted) => unknown,
+) => {
+  const found = () => entries.each(user, sql`accountDate BETWEEN ${startDate} AND ${endDate}`)
+  const counted = (entry: object) => {
+    const { type, amount, category } = normalizeAccountEntry(entry)
+    return { type, amount, category }
+  }
+  return summary(found, counted, tell)
+}
 
 export default routes('/tallora/account', entries.crud, {
   'GET /report/statistics': {
     query: days,
-    run: ({ user, query }) => {
-      const { income, expense, balance } = sumsOf(entriesBetween(user, query))
-      return { totalIncome: income, totalExpense: expense, netIncome: balance }
-    },
+    run: ({ user, query }) =>
+      fromDays(user, query, all => {
+        const { income, expense, balance } = sumsOf(all)
+        return { totalIncome: income, totalExpense: expense, netIncome: balance }
+      }),
   },
   'GET /report/category': {
     query: { ...days, type: entryType },
     run: ({ user, query }) =>
-      categoryShares(entriesBetween(user, query), query.type === accountType.income ? 'income' : 'expense'),
+      fromDays(user, query, all => categoryShares(all, query.type === accountType.income ? 'income' : 'expense')),
   },
 })

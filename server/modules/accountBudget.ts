@@ -1,6 +1,7 @@
 import { budgetMonth, latestBudgets } from '#core/accountBudget'
 import { sql } from '../database'
 import { id, text, whole, within } from '../fields'
+import { summary } from '../long'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
@@ -44,7 +45,11 @@ export default routes('/tallora/account/budget', budgets.crud, {
     run: ({ user, query }) => {
       const { year, month, ...asked } = query
       if (!year) return budgets.list(user, asked)
-      return [...latestBudgets(budgets.find(user), budgetMonth({ year, month })).values()]
+      return summary(
+        () => budgets.each(user),
+        budget => budget,
+        all => [...latestBudgets(all, budgetMonth({ year, month })).values()],
+      )
     },
   },
   'POST /create': {

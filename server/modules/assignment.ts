@@ -1,4 +1,6 @@
-import { assignmentStatus, assignmentsUnder, assignmentTexts, normalizeAssignment } from '#core/assignment'
+import { assignmentStatus, assignmentTexts } from '#core/assignment'
+import { addMinutes } from '#core/date'
+import { type Sql, sql } from '../database'
 import { dateTime, id, limited, oneOf } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
@@ -22,11 +24,14 @@ const assignments = records(
   { offline: true },
 )
 
-const all = (user: Owner) => assignments.find(user).map(normalizeAssignment)
+const week = 7 * 24 * 60
+/** Those to be handed in, the most urgent first. */
+const due = (user: Owner, when: Sql) =>
+  assignments.each(user, sql`status <> ${done} AND ${when}`, { order: sql`dueDate, id DESC` })
 
 export default routes('/tallora/assignment', assignments.crud, {
-  'GET /upcoming': { run: ({ user }) => assignmentsUnder('upcoming', all(user), user.now) },
-  'GET /overdue': { run: ({ user }) => assignmentsUnder('overdue', all(user), user.now) },
+  'GET /upcoming': { run: ({ user }) => due(user, sql`dueDate BETWEEN ${user.now} AND ${addMinutes(user.now, week)}`) },
+  'GET /overdue': { run: ({ user }) => due(user, sql`dueDate < ${user.now}`) },
   'PUT /status': {
     query: { id, status: status.required },
     run: ({ user, query }) => assignments.device.update(user, query.id, { status: query.status }),

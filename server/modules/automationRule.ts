@@ -1,10 +1,9 @@
 import { automationActions, parseRuleData, type RuleAction } from '#core/automationRule'
 import { actions, type Trigger } from '../actions'
 import { dateTime, Field, flag, id, text, whole } from '../fields'
-import type { Owner } from '../owner'
 import { records } from '../records'
 import { Refusal, refuse } from '../refusal'
-import { routes } from '../routes'
+import { type Call, routes } from '../routes'
 
 const mostActions = 20
 /** JSON, as the app writes it. */
@@ -31,15 +30,15 @@ const rules = records('automationRule', {
   triggerCount: whole.locked,
 })
 
-type Part = (work: () => unknown) => Promise<unknown>
+type Working = Pick<Call<object, object, false>, 'user' | 'part' | 'steps'>
 
 /** Does what one action says; answers why it couldn't. */
-async function attempt(user: Owner, { type, config }: RuleAction, trigger: Trigger, part: Part) {
+async function attempt({ user, part, steps }: Working, { type, config }: RuleAction, trigger: Trigger) {
   const { name = '执行这个动作' } = automationActions.find(({ id }) => id === type) ?? {}
   try {
     const run = actions.get(type) ?? refuse(`暂不支持自动${name}`)
     const rest = await part(() => run(user, config, trigger))
-    for (const step of Array.isArray(rest) ? rest : []) if (typeof step === 'function') await part(() => step())
+    if (Array.isArray(rest)) await steps(rest)
     return ''
   } catch (error) {
     if (error instanceof Refusal && error.code !== 401) return error.message
@@ -55,12 +54,14 @@ export default routes('/tallora/automation-rule', rules.crud, {
   'POST /trigger': {
     body: { ruleId: id, taskId: id, recordId: id },
     /** Whoever made the rule gets what can be done of it; only when that is nothing, he is told why. */
-    prepare: async ({ user, body: { ruleId, taskId, recordId }, part }) => {
+    prepare: async call => {
+      const { user, body } = call
+      const { ruleId, taskId, recordId } = body
       const { isEnabled, trigger, ...rule } = rules.first(user, { id: ruleId }) ?? refuse('自动化规则已删除')
       if (!isEnabled) refuse('规则已停用')
       const results: string[] = []
       for (const action of parseRuleData(rule).actions.slice(0, mostActions))
-        results.push(await attempt(user, action, { type: trigger, taskId, recordId }, part))
+        results.push(await attempt(call, action, { type: trigger, taskId, recordId }))
       // he ticked off a task, say: the words have to tell that it was the rule that failed
       if (!results.includes('')) refuse(`规则"${rule.name}"没有执行：${results[0] ?? '规则里没有可以执行的动作'}`)
       return () => {

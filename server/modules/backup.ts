@@ -1,6 +1,6 @@
 // Brings back what a backup holds and its user no longer has. However often he asks, he has it once.
 import type { DateTime } from '#core/date'
-import { declaredKinds } from '#core/kinds'
+import { declaredKinds, trashCodeOf } from '#core/kinds'
 import { type Fields, fieldsOf, idOf } from '#core/value'
 import { sql } from '../database'
 import { anything, dateTime, id, list, readAll, text } from '../fields'
@@ -27,11 +27,20 @@ const successors = records(
 const isKept = (kind: string) => declaredKinds.has(kind) || kind === 'automationRule'
 const isThere = (user: Owner, kind: AnyRecords, record: number) => kind.find(user, sql`id = ${record}`).length > 0
 
+/** The kinds of which records of this kind are parts, directly or not. */
+const wholesOf = (kind: string): string[] =>
+  Object.values(kinds.get(kind)?.fields ?? {}).flatMap(({ parent }) =>
+    parent ? [parent, ...(parent === kind ? [] : wholesOf(parent))] : [],
+  )
+
 /** The deletion in which each record went, by itself or as a part of another one. */
 function deletionsOf(user: Owner, kind: string) {
   const deleted = user.db.all<{ record: number; deletion: number }>(
-    sql`SELECT json_extract(value, '$.row.id') AS record, trash.id AS deletion FROM trash, json_each(trash.rows)
-      WHERE owner = ${user.id} AND json_extract(value, '$.kind') = ${kind}`,
+    sql`SELECT recordId AS record, id AS deletion FROM trash
+        WHERE owner = ${user.id} AND dataType = ${trashCodeOf(kind)}
+      UNION SELECT json_extract(value, '$.row.id'), trash.id FROM trash, json_each(trash.rows)
+        WHERE owner = ${user.id} AND dataType IN ${wholesOf(kind).map(trashCodeOf)}
+          AND json_extract(value, '$.kind') = ${kind}`,
   )
   return new Map(deleted.map(({ record, deletion }) => [record, deletion]))
 }
@@ -133,20 +142,21 @@ export default routes('/tallora/backup', {
   'POST /restore': {
     longest: 4_000_000,
     body: { dataType: text(50), account: text(50).or(null), records: list(anything(200_000), 50).named('记录') },
-    run: ({ user, body: { dataType, account, records } }) => {
+    prepare: async ({ user, body: { dataType, account, records }, steps }) => {
       const kind = (isKept(dataType) && kinds.get(dataType)) || refuse('暂不支持恢复这类数据')
       const bringBack = restorer(user, account)
       const refused: { id: unknown; msg: string }[] = []
-      const restored = records.map(fieldsOf).filter(record => {
+      let restored = 0
+      const attempt = (record: Fields) => () => {
         try {
-          return user.db.transaction(() => bringBack(kind, record))
+          if (user.db.transaction(() => bringBack(kind, record))) restored++
         } catch (error) {
           if (!(error instanceof Refusal)) throw error
           refused.push({ id: record.id, msg: error.message })
-          return false
         }
-      })
-      return { restored: restored.length, refused }
+      }
+      await steps(records.map(fieldsOf).map(attempt))
+      return () => ({ restored, refused })
     },
   },
 })

@@ -19,11 +19,13 @@ const countdowns = records(
     backgroundColor: text(20).named('颜色'),
     sortOrder: whole,
   },
-  { offline: true },
+  { offline: true, most: 1000 },
 )
 
-reminds('ANNIVERSARY', (user, span) =>
-  daysAt(anniversaryTime, span).flatMap(day => anniversaryReminders(countdowns.find(user), day)),
-)
+reminds('ANNIVERSARY', (user, span) => {
+  const days = daysAt(anniversaryTime, span)
+  const all = days.length ? countdowns.find(user) : []
+  return days.flatMap(day => anniversaryReminders(all, day))
+})
 
 export default routes('/tallora/countdown', countdowns.crud)

@@ -30,7 +30,7 @@ const exams = records(
     score: number.or(null).named('得分'),
     totalScore: number.or(100).named('总分'),
   },
-  { offline: true },
+  { offline: true, most: 2000 },
 )
 
 const nearestFirst = { order: sql`examDate, examTime, id` }

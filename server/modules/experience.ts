@@ -1,6 +1,7 @@
 import { type Experience, gainXp, loseXp, normalizeExperience, noStats, onDay } from '#core/experience'
 import { text, whole } from '../fields'
 import { kinds, type Row } from '../kinds'
+import { summary } from '../long'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
@@ -43,6 +44,11 @@ export default routes('/tallora/user', {
   },
   'GET /stats': {
     // what no kind counts yet is 0
-    run: ({ user }) => Object.assign({ ...noStats }, ...[...kinds.values()].map(kind => kind.figures(user))),
+    run: ({ user }) =>
+      summary(
+        () => kinds.values(),
+        kind => kind.figures(user),
+        figures => Object.assign({ ...noStats }, ...figures),
+      ),
   },
 })

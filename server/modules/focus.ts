@@ -3,6 +3,7 @@ import { canMove, type FocusMove, focusLook, focusStatus, moveFocus, normalizeFo
 import { focusFigures } from '#core/focus-figures'
 import { sql } from '../database'
 import { anything, dateTime, id, oneOf, text, whole, within } from '../fields'
+import { summary } from '../long'
 import { localTime, type Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
@@ -62,15 +63,16 @@ const route = (name: FocusMove) => ({
   },
 })
 
-const figuresOf = (user: Owner, found: Iterable<Session>) => focusFigures([...found].map(normalizeFocus), user.today)
+const figuresOf = (user: Owner, find: () => Iterable<Session>) =>
+  summary(find, normalizeFocus, all => focusFigures(all, user.today))
 const ofToday = (user: Owner) => sessions.each(user, sql`startTime >= ${user.today}`)
 
 export default routes('/tallora/focus-session', sessions.crud, {
   'GET /active': { run: ({ user }) => sessions.first(user, { status: [running, paused] }) },
   'GET /today': { run: ({ user }) => ofToday(user) },
   'GET /completed': { run: ({ user }) => sessions.each(user, { status: completed }) },
-  'GET /stats': { run: ({ user }) => figuresOf(user, sessions.each(user)) },
-  'GET /today-stats': { run: ({ user }) => figuresOf(user, ofToday(user)) },
+  'GET /stats': { run: ({ user }) => figuresOf(user, () => sessions.each(user)) },
+  'GET /today-stats': { run: ({ user }) => figuresOf(user, () => ofToday(user)) },
   'PUT /start': route('start'),
   'PUT /pause': route('pause'),
   'PUT /resume': route('resume'),

@@ -5,7 +5,7 @@ import { sql } from '../database'
 import { dateTime, day, id, limited, list, number, oneOf, text, whole } from '../fields'
 import { records } from '../records'
 import { refuse } from '../refusal'
-import { heardAt, reminds } from '../reminders'
+import { heardAt, mostNotices, reminds } from '../reminders'
 import { routes } from '../routes'
 
 const { title, description } = goalTexts
@@ -46,8 +46,9 @@ action('update_goal', { goalId: id, progress: number.required.named('进度增�
   goals.update(user, goalId, { currentValue: Math.min(most, Math.max(0, currentValue + progress)) })
 })
 
+const newest = { order: sql`reachedTime DESC`, limit: mostNotices }
 reminds('GOAL', (user, { after }) =>
-  goals.find(user, sql`reachedTime >= ${after}`).map(({ id, title, reachedTime, currentValue, unit }) => ({
+  goals.find(user, sql`reachedTime >= ${after}`, newest).map(({ id, title, reachedTime, currentValue, unit }) => ({
     id,
     at: reachedTime ?? '',
     title,

@@ -4,6 +4,7 @@ import { checkInFigures, habitReminder, habitTexts, keptDays } from '#core/habit
 import { habitDashboard } from '#core/habit-dashboard'
 import { dueWithin, habitReminders } from '#core/reminder'
 import { day, flag, id, limited, oneOf, text, time, whole, within } from '../fields'
+import { summary } from '../long'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
@@ -34,6 +35,7 @@ const habits = records(
   },
   {
     offline: true,
+    most: 1000,
     derive: (_user, now) => habitReminder(now),
     tells: (user, habit) => checkInFigures(daysOf(user, habit.id), user.today),
   },
@@ -91,7 +93,13 @@ export default routes('/tallora/plugin/habit', habits.crud, routes('/checkin', c
   'GET /stats': {
     query: { id },
     run: ({ user, query }) =>
-      query.id ? withFigures(user, query.id) : habitDashboard(habits.find(user), checkIns.find(user), user.today),
+      query.id
+        ? withFigures(user, query.id)
+        : summary(
+            () => checkIns.each(user),
+            ({ habitId, day, mood }) => ({ habitId, day, mood }),
+            all => habitDashboard(habits.find(user), all, user.today),
+          ),
   },
   'POST /checkin': {
     body: { ...ofDay, remark: checkIns.fields.remark, mood: checkIns.fields.mood },

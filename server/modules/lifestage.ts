@@ -56,10 +56,14 @@ const about = (transition: Row<typeof fields>) => ({
   newProfileName: transition.profileName,
   newProfileDescription: transition.profileDescription,
 })
-const find = (user: Owner, isCompleted: boolean) => transitions.find(user, { isCompleted }).map(about)
+function* find(user: Owner, isCompleted: boolean) {
+  for (const transition of transitions.each(user, { isCompleted })) yield about(transition)
+}
 const draftOf = (user: Owner, id: number) =>
   transitions.first(user, { id, isCompleted: false }) ?? refuse('这次转换已经完成或取消了')
-const dropDrafts = (user: Owner) => find(user, false).forEach(({ id }) => transitions.remove(user, id))
+const dropDrafts = (user: Owner) => {
+  for (const { id } of transitions.find(user, { isCompleted: false })) transitions.remove(user, id)
+}
 
 /** The profile in use. */
 const current = (user: Owner) =>

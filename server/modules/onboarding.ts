@@ -81,8 +81,8 @@ export default routes('/tallora/onboarding', {
     query: feature,
     run: ({ user, query }) => usages.first(user, query) ?? { ...query, count: 0, isDiscovered: false },
   },
-  'GET /feature-usage/all': { run: ({ user }) => usages.find(user) },
-  'GET /undiscovered': { run: ({ user }) => usages.find(user, { isDiscovered: false }) },
+  'GET /feature-usage/all': { run: ({ user }) => usages.each(user) },
+  'GET /undiscovered': { run: ({ user }) => usages.each(user, { isDiscovered: false }) },
   /** The visit that asks has been counted already. */
   'GET /tips': {
     query: { ...feature, triggerType: text(50).or('FIRST_ACCESS') },

@@ -1,12 +1,13 @@
 import { addDays } from '#core/date'
 import { addMonths, monthOf } from '#core/month'
-import { normalizePeriod, periodTexts } from '#core/period'
+import { normalizePeriod, type PeriodRecord, periodTexts } from '#core/period'
 import { predictPeriod } from '#core/period-cycle'
 import { normalizePeriodSettings } from '#core/period-settings'
 import { moodPatterns, periodTrends, summarizePeriods, symptomPatterns } from '#core/period-summary'
 import { daysAt, periodReminders } from '#core/reminder'
 import { fieldsOf } from '#core/value'
 import { day, limited, text, whole, within } from '../fields'
+import { summary } from '../long'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { reminds } from '../reminders'
@@ -28,50 +29,53 @@ const periods = records(
     mood: whole.or(2),
     notes: limited(notes),
   },
-  { offline: true, encrypted: '生理期记录' },
+  { offline: true, encrypted: '生理期记录', most: 1000 },
 )
 
-const recorded = (user: Owner) => periods.find(user).map(normalizePeriod)
+/** What follows from all of them. */
+const from = (user: Owner, tell: (all: PeriodRecord[]) => unknown) =>
+  summary(() => periods.each(user), normalizePeriod, tell)
 
 reminds('PERIOD', (user, span, config) => {
   const chosen = normalizePeriodSettings(fieldsOf(config).periodReminders)
-  const prediction = daysAt(chosen.reminderTime, span).length ? predictPeriod(recorded(user)) : null
+  const prediction = daysAt(chosen.reminderTime, span).length
+    ? predictPeriod(periods.find(user).map(normalizePeriod))
+    : null
   return prediction ? periodReminders(prediction, chosen) : []
 })
 
 const month = { year: within(1900, 2100).named('年份').required, month: within(1, 12).named('月份').required }
-const summary = {
+const monthly = {
   query: month,
   run: ({ user, query }: { user: Owner; query: { year: number; month: number } }) =>
-    summarizePeriods(recorded(user), `${query.year}-${String(query.month).padStart(2, '0')}`, user.today),
+    from(user, all => summarizePeriods(all, `${query.year}-${String(query.month).padStart(2, '0')}`, user.today)),
 }
 const lately = { months: within(1, 120).or(6) }
 
 export default routes('/tallora/period', periods.crud, {
-  'GET /prediction': { run: ({ user }) => predictPeriod(recorded(user)) },
-  'GET /fertile-window': { run: ({ user }) => predictPeriod(recorded(user))?.fertileWindow },
-  'GET /summary': summary,
-  'POST /generate-summary': summary,
+  'GET /prediction': { run: ({ user }) => from(user, predictPeriod) },
+  'GET /fertile-window': { run: ({ user }) => from(user, all => predictPeriod(all)?.fertileWindow) },
+  'GET /summary': monthly,
+  'POST /generate-summary': monthly,
   'GET /summary-list': {
     query: { startDate: day, endDate: day },
     run({ user, query }) {
-      const all = recorded(user)
       const last = monthOf(query.endDate ?? user.today)
       const first = monthOf(query.startDate ?? addDays(user.today, -180))
       const months = [...Array(120).keys()].map(i => addMonths(last, -i)).filter(each => each >= first)
-      return months.map(each => ({ month: each, ...summarizePeriods(all, each, user.today) }))
+      return from(user, all => months.map(each => ({ month: each, ...summarizePeriods(all, each, user.today) })))
     },
   },
   'GET /trends': {
     query: lately,
-    run: ({ user, query }) => periodTrends(recorded(user), query.months, user.today),
+    run: ({ user, query }) => from(user, all => periodTrends(all, query.months, user.today)),
   },
   'GET /symptom-patterns': {
     query: lately,
-    run: ({ user, query }) => symptomPatterns(recorded(user), query.months, user.today),
+    run: ({ user, query }) => from(user, all => symptomPatterns(all, query.months, user.today)),
   },
   'GET /mood-patterns': {
     query: lately,
-    run: ({ user, query }) => moodPatterns(recorded(user), query.months, user.today),
+    run: ({ user, query }) => from(user, all => moodPatterns(all, query.months, user.today)),
   },
 })

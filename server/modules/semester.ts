@@ -16,6 +16,7 @@ const semesters = records(
   },
   {
     offline: true,
+    most: 500,
     title: semester => semester.name,
     derive(user, now, before) {
       if (now.isCurrent && !before?.isCurrent) endCurrent(user)

@@ -3,17 +3,20 @@ import { fieldsOf } from '#core/value'
 import { sql } from '../database'
 import { anything, list, oneOf, record, text } from '../fields'
 import { kinds } from '../kinds'
+import { summary } from '../long'
 import type { Owner } from '../owner'
 import { routes } from '../routes'
 
 /** The newest version of each kind that the user has anything of. */
-function versionsOf(user: Owner) {
-  const newest = Object.entries(syncedKinds).map(([type, kind]) => {
-    const [record] = kinds.get(kind)?.find(user, sql`TRUE`, { order: sql`updateTime DESC`, limit: 1 }) ?? []
-    return [type, record?.version]
-  })
-  return Object.fromEntries(newest.filter(([, version]) => version)) as Record<string, number>
-}
+const versionsOf = (user: Owner) =>
+  summary(
+    () => Object.entries(syncedKinds),
+    ([type, kind]) => {
+      const [record] = kinds.get(kind)?.find(user, sql`TRUE`, { order: sql`updateTime DESC`, limit: 1 }) ?? []
+      return [type, record?.version] as const
+    },
+    newest => Object.fromEntries(newest.filter(([, version]) => version)),
+  )
 
 /** No way leads from here to another address. */
 const ownCall = /^\/tallora\/(?!sync\/)[\w/-]+(\?|$)/

@@ -11,7 +11,7 @@ import { kinds } from '../kinds'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
-import { heardAt, reminds } from '../reminders'
+import { heardAt, mostNotices, reminds } from '../reminders'
 import { routes } from '../routes'
 
 const { title, description, tags } = taskTexts
@@ -116,6 +116,7 @@ reminds('TASK', (user, { after, until }) => {
     .find(
       user,
       sql`status NOT IN ${[taskStatus.done, taskStatus.cancelled]} AND (${isDue(sql`reminderTime`)} OR reminderHeardAt >= ${after} OR EXISTS (${part}))`,
+      { order: sql`reminderTime DESC`, limit: mostNotices },
     )
     .flatMap(taskReminders)
 })
@@ -134,11 +135,14 @@ function written(user: Owner, name: Id, values: Parameters<typeof tasks.device.u
   return next ? (tasks.first(user, sql`id = ${Number(next)}`)?.id ?? true) : true
 }
 
-/** Thousands of tasks are changed in steps, with other people's requests in between. */
+/** Changes those of the tasks that are still there, the newest first. */
 const stepsOver = (user: Owner, ids: number[], change: (task: ReturnType<typeof tasks.get>) => unknown) =>
-  Array.from({ length: Math.ceil(ids.length / 500) }, (_, i) => () => {
-    for (const task of tasks.find(user, { id: ids.slice(i * 500, (i + 1) * 500) })) change(task)
-  })
+  ids
+    .sort((a, b) => b - a)
+    .map(id => () => {
+      const task = tasks.first(user, sql`id = ${id}`)
+      if (task) change(task)
+    })
 
 action(
   'create_task',
@@ -148,10 +152,11 @@ action(
 )
 
 /** What set a rule off. Where nobody told: the tasks last completed, perhaps several at once, or the one last made. */
-function tasksBehind(user: Owner, { type, taskId }: Trigger) {
-  if (taskId) return tasks.find(user, { id: taskId })
-  if (type !== 'task_completed') return tasks.find(user, sql`isAutomatic IS NOT TRUE`, { limit: 1 })
-  return tasks.find(user, sql`completeTime = (SELECT max(completeTime) FROM task WHERE owner = ${user.id})`)
+function tasksBehind({ db, id: user }: Owner, { type, taskId }: Trigger) {
+  const newest = sql`id = (SELECT max(id) FROM task WHERE owner = ${user} AND isAutomatic IS NOT TRUE)`
+  const done = sql`completeTime = (SELECT max(completeTime) FROM task WHERE owner = ${user})`
+  const which = taskId ? sql`id = ${taskId}` : type === 'task_completed' ? done : newest
+  return db.all<{ id: number }>(sql`SELECT id FROM task WHERE owner = ${user} AND ${which}`).map(({ id }) => id)
 }
 
 /** A new memo or diary entry gets the tags itself. */
@@ -165,7 +170,7 @@ function tagOther(user: Owner, { type, recordId }: Trigger, tags: string) {
 
 action('add_tag', { tags: plan.tags.required }, (user, { tags }, trigger) => {
   if (!trigger.type.startsWith('task_')) return tagOther(user, trigger, tags)
-  const found = tasksBehind(user, trigger).map(({ id }) => id)
+  const found = tasksBehind(user, trigger)
   if (!found.length) refuse('还没有可以加标签的事项')
   return stepsOver(user, found, task => {
     const all = new Set([...parseList(task.tags), ...parseList(tags)])
@@ -181,9 +186,8 @@ export default routes('/tallora/task', tasks.crud, {
   'PUT /update': { body: tasks.sent, run: ({ user, body }) => written(user, body.id ?? 0, body) },
   'PUT /batch-complete': {
     body: list(id, 5000),
-    prepare: async ({ user, body, part }) => {
-      const tick = ({ id }: { id: number }) => tasks.update(user, id, { status: taskStatus.done })
-      for (const step of stepsOver(user, body, tick)) await part(step)
+    prepare: async ({ user, body, steps }) => {
+      await steps(stepsOver(user, body, ({ id }) => tasks.update(user, id, { status: taskStatus.done })))
       return () => true
     },
   },

@@ -1,5 +1,6 @@
 import { addDays } from '#core/date'
 import { idOf } from '#core/value'
+import { sql } from '../database'
 import { id, list } from '../fields'
 import { restore, trash, trashDays } from '../records'
 import { routes } from '../routes'
@@ -30,16 +31,20 @@ export default routes('/tallora/trash', {
   'DELETE /:id': { query: { id }, run: ({ user, query }) => trash.device.remove(user, query.id) },
   'DELETE /batch': {
     body: list(id, 10_000),
-    run: ({ user, body }) => trash.find(user, { id: body }).every(entry => trash.remove(user, entry.id)),
+    prepare: async ({ user, body, steps }) => {
+      await steps(body.map(id => () => trash.first(user, { id }) && trash.remove(user, id)))
+      return () => true
+    },
   },
   /** The server does this every day by itself; here for those who don't want to wait for it. */
   'DELETE /cleanup': {
-    run: ({ user }) => {
-      const expired = trash
-        .find(user)
-        .map(about)
-        .filter(({ expiresAt }) => expiresAt <= user.now)
-      return expired.every(entry => trash.remove(user, entry.id))
+    prepare: async ({ user, steps }) => {
+      const last = addDays(user.today, -trashDays) + user.now.slice(10)
+      function* drop() {
+        for (const { id } of trash.each(user, sql`createTime <= ${last}`)) yield () => trash.remove(user, id)
+      }
+      await steps(drop())
+      return () => true
     },
   },
 })

@@ -1,0 +1,127 @@
+// How long others wait while one account does its worst: node scripts/attacks.mjs [--seconds 60] [--dist dist]
+//
+// A server of the build in `dist`, with somebody whose room is full. He makes every call there is, eight at a time, sends
+// bodies without an end and reads no answer. Somebody else writes a line now and then.
+import { fork, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import process from 'node:process'
+import { createInterface } from 'node:readline'
+import { parseArgs } from 'node:util'
+import { createServer } from 'vite'
+
+const sleep = ms => new Promise(done => setTimeout(done, ms))
+const caller = (address, token) => (route, body) => {
+  const [method, url] = route.split(' ')
+  const headers = { authorization: `Bearer ${token}`, ...(body && { 'content-type': 'application/json' }) }
+  return fetch(`${address}/api${url}`, { method, headers, body: body && JSON.stringify(body) })
+}
+
+/** The other one has a process of his own, or he would wait for himself. */
+if (process.send) {
+  const [address, token] = process.argv.slice(2)
+  const waited = []
+  let start = Infinity
+  // he may be waiting still
+  process.once('message', () => process.send([...waited, Math.max(0, performance.now() - start)], () => process.exit()))
+  for (;;) {
+    start = performance.now()
+    const reply = await caller(address, token)('POST /tallora/memo/create', { content: '一句话' })
+    if ((await reply.json()).code === 0) waited.push(performance.now() - start)
+    start = Infinity
+    await sleep(50)
+  }
+}
+
+const { values: options } = parseArgs({
+  options: { seconds: { type: 'string', default: '60' }, dist: { type: 'string', default: 'dist' } },
+})
+const dataDir = mkdtempSync(join(tmpdir(), 'attacks-'))
+
+// ---- two accounts, one of them full
+
+const vite = await createServer({ server: { middlewareMode: true, ws: false }, appType: 'custom', logLevel: 'error' })
+const [{ createServer: createApi }, { Db }, { ownerOf }, { everyCall, fillRoom }] = await Promise.all(
+  ['app', 'database', 'owner', 'worst'].map(name => vite.ssrLoadModule(`/server/${name}.ts`)),
+)
+const api = await createApi({ dataDir })
+const register = async mobile => {
+  const reply = await api.inject({
+    method: 'POST',
+    url: '/api/member/auth/register',
+    payload: { mobile, password: '1234' },
+  })
+  return reply.json().data
+}
+const [attacker, other] = [await register('13800000001'), await register('13800000002')]
+await api.close()
+const db = new Db(dataDir)
+const owner = ownerOf(attacker.userId, db, Date.now())
+db.transaction(() => fillRoom(owner, 1200))
+const calls = everyCall(owner).filter(({ name }) => !/together|upload/.test(name))
+db.close()
+await vite.close()
+
+// ---- the server, and what he does to it
+
+const server = spawn(process.execPath, ['server/main.js'], {
+  cwd: resolve(options.dist),
+  env: { ...process.env, HOST: '127.0.0.1', PORT: '0', DATA_DIR: dataDir },
+  stdio: ['ignore', 'pipe', 'inherit'],
+})
+const [line] = await once(createInterface({ input: server.stdout }), 'line')
+const address = String(line).match(/http:\S+/)[0]
+const megabytes = () => Number(readFileSync(`/proc/${server.pid}/status`, 'utf8').match(/VmHWM:\s+(\d+)/)?.[1]) / 1024
+
+let isOver = false
+async function callAll(first) {
+  const call = caller(address, attacker.accessToken)
+  for (let i = first; !isOver; i++) {
+    const { route, payload } = calls[i % calls.length]
+    await call(route, payload)
+      .then(reply => reply.arrayBuffer())
+      .catch(() => {})
+  }
+}
+/** Begins what he never ends: bodies, uploads, answers. */
+async function holdOn() {
+  const about = `host: x\r\nauthorization: Bearer ${attacker.accessToken}\r\n`
+  const form = `${'x'.repeat(20)}; name="a"\r\n\r\n${'x'.repeat(2 ** 20)}\r\n`
+  const begun = [
+    `POST /api/tallora/backup/restore HTTP/1.1\r\n${about}content-type: application/json\r\ncontent-length: 4000000\r\n\r\n${' '.repeat(3_900_000)}`,
+    `POST /api/infra/file/upload HTTP/1.1\r\n${about}content-type: multipart/form-data; boundary=x\r\ncontent-length: 20000000\r\n\r\n${`--x\r\ncontent-disposition: form-data; ${form}`.repeat(10)}`,
+    ...calls
+      .filter(({ name }) => name.startsWith('GET'))
+      .map(({ route }) => `GET /api${route.slice(4)} HTTP/1.1\r\n${about}\r\n`),
+  ].map(text => Buffer.from(text))
+  const { port } = new URL(address)
+  const open = new Set()
+  for (let i = 0; !isOver; i++) {
+    const socket = connect(Number(port), '127.0.0.1').on('error', () => {})
+    socket.pause().write(begun[i % 3 === 2 ? 2 + (i % (begun.length - 2)) : i % 3])
+    open.add(socket.once('close', () => open.delete(socket)))
+    await sleep(50)
+  }
+  for (const socket of open) socket.destroy()
+}
+
+const writer = fork(import.meta.filename, [address, other.accessToken])
+await sleep(1000)
+const attack = [...Array.from({ length: 30 }, (_, i) => callAll(i * 17)), holdOn()]
+await sleep(Number(options.seconds) * 1000)
+writer.send('stop')
+const [waited] = await once(writer, 'message')
+isOver = true
+waited.sort((a, b) => a - b)
+const at = share => Math.round(waited[Math.floor((waited.length - 1) * share)])
+console.log(
+  `${waited.length} writes of somebody else: half of them within ${at(0.5)} ms, 99 of 100 within ${at(0.99)} ms, all within ${at(1)} ms`,
+)
+console.log(`The server took ${Math.round(megabytes())} MB at most`)
+server.kill()
+await Promise.race([Promise.all(attack), once(server, 'exit')])
+rmSync(dataDir, { recursive: true, force: true })
+process.exit()
