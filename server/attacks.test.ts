@@ -8,7 +8,6 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { Session, User } from '#core/session'
 import { createServer } from './app'
 import { Db } from './database'
-import { doDue } from './due'
 import { kinds } from './kinds'
 import { ownerOf } from './owner'
 import { callerOf, startServer } from './testing'
@@ -115,8 +114,7 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
   expect(tooLong).toEqual([])
 
   // he leaves, and thousands of records go bit by bit
-  expect((await user('DELETE /member/user/delete')).code).toBe(0)
-  await doDue(new Turns(), ownerOf(0, db, Date.now()))
+  expect((await user('DELETE /member/user/delete', { password: '1234' })).code).toBe(0)
   expect([...kinds.values()].filter(kind => kind.find(owner).length).map(({ kind }) => kind)).toEqual([])
 })
 
