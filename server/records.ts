@@ -136,7 +136,8 @@ export class Records<S extends Shape> extends Parts<S> {
     if (!offline) return true
     const dataTitle = (encrypted ?? title?.(row) ?? String(row.title ?? '')).slice(0, 100)
     const tempId = encrypted ? '' : (row.tempId ?? '')
-    trash.create(owner, { dataType: trashCodeOf(this.kind), dataTitle, rows, recordId: id, tempId })
+    const device = owner.device?.id ?? ''
+    trash.create(owner, { dataType: trashCodeOf(this.kind), dataTitle, rows, recordId: id, tempId, device })
     return true
   }
 
@@ -374,6 +375,8 @@ export const trash = records(
     dataType: kindCode,
     dataTitle: text(100),
     rows: anything(Infinity),
+    /** Which one deleted it: that one knew all that it had written there before. */
+    device: text(100),
     /** By these ids the record in front is asked for. */
     recordId: id,
     tempId,

@@ -51,6 +51,7 @@ export function fillRoom(owner: Owner, many: number) {
           JOIN pragma_index_info(list.name) AS part WHERE list."unique") AS isUnique
         FROM pragma_table_info(${kind.kind}) WHERE name <> 'id'`,
     )
+    if (columns.some(({ name, isUnique }) => isUnique && kind.fields[name]?.subject)) continue // once of each record
     const names = columns.map(({ name }) => `"${name}"`).join()
     const values = columns.map(({ name, isUnique }) => (isUnique ? `first."${name}" || more.value` : `first."${name}"`))
     const isPart = Object.values(kind.fields).some(({ parent }) => parent)

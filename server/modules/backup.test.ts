@@ -94,6 +94,10 @@ async function fill(user: Person) {
   await make('period', { startDate: '2026-12-01', symptoms: '{"symptoms":["头痛"]}' })
   await make('semester', { name: '大一', isCurrent: true })
   await make('dashboard', { name: '生活', widgets: [{ widgetId: 'pie-expense', size: 'full' }] })
+  const workspaceId = await make('workspace', { name: '旅行' })
+  const pageId = await make('page', { workspaceId, title: '清单' })
+  const parentBlockId = await make('block', { pageId, blockType: 'toggle', content: '衣服' })
+  await make('block', { pageId, parentBlockId, blockType: 'todo', content: '雨衣', isChecked: true })
   for (const kind of ['memo', 'countdown', 'diary', 'plan', 'exam'])
     await make(kind, { title: kind, examDate: '2027-01-09' })
 }

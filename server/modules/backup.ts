@@ -34,7 +34,7 @@ const wholesOf = (kind: string): string[] =>
   )
 
 /** The deletion in which each record went, by itself or as a part of another one. */
-function deletionsOf(user: Owner, kind: string) {
+export function deletionsOf(user: Owner, kind: string) {
   const deleted = user.db.all<{ record: number; deletion: number }>(
     sql`SELECT recordId AS record, id AS deletion FROM trash
         WHERE owner = ${user.id} AND dataType = ${trashCodeOf(kind)}

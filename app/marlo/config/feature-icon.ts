@@ -6,7 +6,9 @@ import { storage } from '@/phone/storage'
 /** Features whose picture doesn't bear their name. */
 const pictures = { reading: 'diary', focus: 'stats' }
 const drawn = new Set(
-  'todo memo countdown goal schedule account period diary habit settings stats feedback about member'.split(' '),
+  'todo memo countdown goal schedule account period diary habit settings stats feedback about member workspace'.split(
+    ' ',
+  ),
 )
 
 /** The packaged picture of this name; one that isn't there shows the tasks'. */

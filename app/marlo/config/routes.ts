@@ -147,7 +147,7 @@ const titles: [folder: string, pages: Record<string, string | undefined>][] = [
       expenses: '家庭开支',
     },
   ],
-  ['pages/workspace/', { index: '工作空间', page: '页面详情' }],
+  ['pages/workspace/', { index: '工作空间', page: '页面详情', public: '公共空间' }],
   [
     'pages/user/',
     {
@@ -235,7 +235,8 @@ const refreshable = new Set(
   tallora/dashboard/index tallora/reports/index tallora/index tallora/diary tallora/lifestage-profile
   tallora/insights/index tallora/task/list tallora/plugin-marketplace/index tallora/plugin-manager/index
   tallora/plugin-developer/index tallora/habit-tracker/index tallora/reading-log/index tallora/account/review-queue
-  notification/index template/index trash/trash workspace/index workspace/page order/list activity/groupon/order`
+  notification/index template/index trash/trash workspace/index workspace/page workspace/public
+  order/list activity/groupon/order`
     .split(/\s+/)
     .map(route => `pages/${route}`),
 )

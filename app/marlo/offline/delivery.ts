@@ -49,7 +49,9 @@ export function withKnownIds(change: QueuedChange) {
 export async function withIds(change: QueuedChange) {
   const named = withKnownIds(change)
   if (!outbox.tempIdsIn(named).length) return named
-  await (await kindOf(change.dataType))?.refresh()
+  const kind = await kindOf(change.dataType)
+  // what it names may be of another kind: a block says on which page it stands
+  for (const type of new Set([change.dataType, ...(kind?.named ?? [])])) await (await kindOf(type))?.refresh()
   return withKnownIds(named)
 }
 

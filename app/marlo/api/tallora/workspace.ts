@@ -1,72 +1,52 @@
-import { del, fields, get, post, productApi, put } from '../table'
+import { del, fields, get, post, productApi, recordApi } from '../table'
 
+export const SpaceApi = recordApi('/tallora/workspace')
+export const PageApi = recordApi('/tallora/page')
+export const BlockApi = recordApi('/tallora/block')
+
+/** What others made public, and parts of the lists. */
 export const WorkspaceApi = productApi({
-  getWorkspaceList: get('/tallora/workspace/list', { query: fields, loading: '加载中...' }),
-  getWorkspaceDetail: get('/tallora/workspace/get?id=<id>'),
-  createWorkspace: post('/tallora/workspace/create', { body: fields, toast: '创建成功' }),
-  updateWorkspace: put('/tallora/workspace/update', { body: fields, toast: '更新成功' }),
-  deleteWorkspace: del('/tallora/workspace/delete?id=<id>', { toast: '删除成功' }),
   getFavoriteWorkspaceList: get('/tallora/workspace/favorite-list'),
-  getPublicWorkspaceList: get('/tallora/workspace/public-list'),
-
+  getPublicWorkspaceList: get('/tallora/workspace/public-list', { query: fields }),
   getPageListByWorkspace: get('/tallora/page/list-by-workspace', { query: ['workspaceId'] }),
   getPageListByParent: get('/tallora/page/list-by-parent', { query: ['parentId'] }),
-  getPageDetail: get('/tallora/page/get?id=<id>'),
-  createPage: post('/tallora/page/create', { body: fields, toast: '创建成功' }),
-  updatePage: put('/tallora/page/update', { body: fields, toast: '更新成功' }),
-  deletePage: del('/tallora/page/delete?id=<id>', { toast: '删除成功' }),
-  permanentlyDeletePage: del('/tallora/page/permanently-delete?id=<id>', { toast: '永久删除成功' }),
-  restorePage: post('/tallora/page/restore', { query: ['id'], toast: '恢复成功' }),
-  togglePageFavorite: post('/tallora/page/toggle-favorite', { query: ['id'] }),
-  getFavoritePageList: get('/tallora/page/favorite-list'),
   getTrashPageList: get('/tallora/page/trash-list'),
-
+  restorePage: post('/tallora/page/restore', { query: ['id'] }),
   getBlockListByPage: get('/tallora/block/list-by-page', { query: ['pageId'] }),
   getBlockListByParent: get('/tallora/block/list-by-parent', { query: ['parentBlockId'] }),
-  getBlockListByPageAndType: get('/tallora/block/list-by-page-and-type', { query: ['pageId', 'blockType'] }),
-  getTodoBlockList: get('/tallora/block/todo-list', { query: ['pageId'] }),
-  getBlockDetail: get('/tallora/block/get?id=<id>'),
-  createBlock: post('/tallora/block/create', { body: fields, toast: '创建成功' }),
-  updateBlock: put('/tallora/block/update', { body: fields }),
-  deleteBlock: del('/tallora/block/delete?id=<id>', { toast: '删除成功' }),
-  toggleTodoChecked: post('/tallora/block/toggle-todo', { query: ['id', 'isChecked'] }),
+})
 
-  getDatabaseListByPage: get('/tallora/database/list-by-page', { query: ['pageId'] }),
-  getDatabaseDetail: get('/tallora/database/get?id=<id>'),
-  createDatabase: post('/tallora/database/create', { body: fields, toast: '创建成功' }),
-  updateDatabase: put('/tallora/database/update', { body: fields, toast: '更新成功' }),
-  deleteDatabase: del('/tallora/database/delete?id=<id>', { toast: '删除成功' }),
-  getPropertyListByDatabase: get('/tallora/property/list-by-database', { query: ['databaseId'] }),
-  getPropertyListByDatabaseAndType: get('/tallora/property/list-by-database-and-type', {
-    query: ['databaseId', 'propertyType'],
+export const DatabaseApi = {
+  ...recordApi('/tallora/database'),
+  ...productApi({ list: get('/tallora/database/list-by-page', { query: fields }) }),
+}
+export const PropertyApi = {
+  ...recordApi('/tallora/property'),
+  ...productApi({ list: get('/tallora/property/list-by-database', { query: fields }) }),
+}
+export const ViewApi = {
+  ...recordApi('/tallora/view'),
+  ...productApi({
+    list: get('/tallora/view/list-by-database', { query: fields }),
+    setDefault: post('/tallora/view/set-default', { query: ['id'] }),
   }),
-  getPropertyDetail: get('/tallora/property/get?id=<id>'),
-  createProperty: post('/tallora/property/create', { body: fields, toast: '创建成功' }),
-  updateProperty: put('/tallora/property/update', { body: fields, toast: '更新成功' }),
-  deleteProperty: del('/tallora/property/delete?id=<id>', { toast: '删除成功' }),
-  getViewListByDatabase: get('/tallora/view/list-by-database', { query: ['databaseId'] }),
-  getViewListByDatabaseAndType: get('/tallora/view/list-by-database-and-type', { query: ['databaseId', 'viewType'] }),
-  getDefaultViewByDatabase: get('/tallora/view/get-default-by-database', { query: ['databaseId'] }),
-  getViewDetail: get('/tallora/view/get?id=<id>'),
-  createView: post('/tallora/view/create', { body: fields, toast: '创建成功' }),
-  updateView: put('/tallora/view/update', { body: fields, toast: '更新成功' }),
-  deleteView: del('/tallora/view/delete?id=<id>', { toast: '删除成功' }),
-  setDefaultView: post('/tallora/view/set-default', { query: ['id'], toast: '设置成功' }),
-
-  getTemplateListByCategory: get('/tallora/template/list-by-category', { query: ['category'] }),
-  getSystemTemplateList: get('/tallora/template/system-list'),
-  getPublicTemplateList: get('/tallora/template/public-list'),
-  getUserTemplateList: get('/tallora/template/user-list'),
-  getTemplateDetail: get('/tallora/template/get?id=<id>'),
-  createTemplate: post('/tallora/template/create', { body: fields, toast: '创建成功' }),
-  updateTemplate: put('/tallora/template/update', { body: fields, toast: '更新成功' }),
-  deleteTemplate: del('/tallora/template/delete?id=<id>', { toast: '删除成功' }),
-  incrementTemplateUsage: post('/tallora/template/increment-usage', { query: ['id'] }),
-  rateTemplate: post('/tallora/template/rate', { query: ['id', 'rating'], toast: '评分成功' }),
-
-  getActivityList: get('/tallora/activity/list-by-workspace', { query: ['workspaceId'] }),
-  addActivity: post('/tallora/activity/create', { body: fields, loading: false }),
-  clearActivities: del('/tallora/activity/clear', { query: ['workspaceId'] }),
+}
+export const ContentTemplateApi = {
+  ...recordApi('/tallora/template'),
+  ...productApi({
+    list: get('/tallora/template/user-list', { query: fields }),
+    system: get('/tallora/template/system-list'),
+    public: get('/tallora/template/public-list'),
+    byCategory: get('/tallora/template/list-by-category', { query: ['category'] }),
+    use: post('/tallora/template/increment-usage', { query: ['id'] }),
+    rate: post('/tallora/template/rate', { query: ['id', 'rating'] }),
+  }),
+}
+/** What was done in a space. */
+export const ActivityApi = productApi({
+  list: get('/tallora/activity/list-by-workspace', { query: ['workspaceId'] }),
+  create: post('/tallora/activity/create', { body: fields }),
+  clear: del('/tallora/activity/clear', { query: ['workspaceId'] }),
 })
 
 export default WorkspaceApi

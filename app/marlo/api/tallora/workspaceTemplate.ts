@@ -1,5 +1,5 @@
 import type { Fields, Id } from '#core/value'
-import { sameId } from '#core/value'
+import { sameId, toNumber } from '#core/value'
 import { answer, deviceList, refuse, timeId } from '../device'
 
 export const systemWorkspaceTemplates = [
@@ -74,28 +74,28 @@ export const WorkspaceTemplateApi = {
     ),
   getTemplateDetail: (id: Id) => answer(find(templates.read(), id) ?? null, 100),
   createWorkspaceFromTemplate(templateId: Id, workspace: Fields) {
-    const template = find(templates.read(), templateId)
+    const list = templates.read()
+    const template = find(list, templateId)
     if (!template) return absent()
     const { id, name, category, features, permissions, maxMembers } = template
     const now = new Date().toISOString()
-    return answer(
-      {
-        ...workspace,
-        id: timeId(),
-        templateId: id,
-        templateName: name,
-        category,
-        features,
-        permissions,
-        maxMembers,
-        ownerId: workspace.ownerId || 1,
-        memberCount: 1,
-        status: 1,
-        createTime: now,
-        updateTime: now,
-      },
-      200,
-    )
+    Object.assign(template, { usageCount: toNumber(template.usageCount) + 1, lastUsed: now })
+    const made = {
+      ...workspace,
+      id: timeId(),
+      templateId: id,
+      templateName: name,
+      category,
+      features,
+      permissions,
+      maxMembers,
+      ownerId: workspace.ownerId || 1,
+      memberCount: 1,
+      status: 1,
+      createTime: now,
+      updateTime: now,
+    }
+    return templates.keep(list, made, 200)
   },
   createCustomTemplate: add,
   updateCustomTemplate(fields: Fields) {
@@ -127,19 +127,14 @@ export const WorkspaceTemplateApi = {
     ),
   duplicateTemplate(id: Id, name?: string) {
     const template = find(templates.read(), id)
-    return template ? add({ ...template, name: name || `${template.name} (副本)` }) : absent()
+    return template
+      ? add({ ...template, name: name || `${template.name} (副本)`, usageCount: 0, lastUsed: null })
+      : absent()
   },
-  /** Made up: nobody counts how often a template is used. */
-  getTemplateStats: (templateId: Id) =>
-    answer(
-      {
-        templateId,
-        usageCount: Math.floor(Math.random() * 1000),
-        workspaceCount: Math.floor(Math.random() * 100),
-        lastUsed: new Date().toISOString(),
-      },
-      100,
-    ),
+  getTemplateStats(templateId: Id) {
+    const { usageCount, lastUsed = null } = find(templates.read(), templateId) ?? {}
+    return answer({ templateId, usageCount: toNumber(usageCount), lastUsed }, 100)
+  },
 }
 
 export default WorkspaceTemplateApi

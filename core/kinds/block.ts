@@ -1,0 +1,3 @@
+import type { DeclaredKind } from '../kinds'
+
+export default { label: '内容块', icon: 'workspace', list: 'blocks' } satisfies DeclaredKind

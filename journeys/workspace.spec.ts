@@ -1,0 +1,94 @@
+// A space with its pages: written in a tunnel, read by others, and gone when its maker says so.
+import type { Page } from '@playwright/test'
+import { button, card, dialog, expect, installed, signIn, start, test, top, type } from './fixture'
+
+const choose = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
+async function add(page: Page, kind: string) {
+  await button(page, /添加内容块/).click()
+  await choose(page, kind)
+  await expect(dialog(page)).toBeHidden()
+}
+async function write(page: Page, block: string, content: string) {
+  await button(page, `更多：${block}`).click()
+  await choose(page, '编辑')
+  await dialog(page).getByPlaceholder('输入内容').fill(content)
+  await choose(page, '保存')
+  await expect(top(page)).toContainText(content)
+}
+
+test('a space made in a tunnel is read by others while it is public, and its deleted page comes back', async ({
+  page,
+  server,
+  context,
+  browser,
+}) => {
+  const { ask } = await signIn(page, server.address)
+  await installed(page)
+  await type(page, '/pages/workspace/index')
+  await expect(top(page)).toContainText('还没有工作空间')
+  await context.setOffline(true)
+
+  await button(page, /新建空间/).click()
+  await dialog(page).getByPlaceholder('输入空间名称').fill('旅行')
+  await dialog(page).getByRole('switch').first().click()
+  await dialog(page).getByRole('button', { name: '创建' }).dblclick()
+  await expect(card(page, '旅行')).toHaveCount(1)
+  await card(page, '旅行').getByText('旅行').click()
+  await button(page, '新建页面').first().click()
+  await dialog(page).getByPlaceholder('输入页面标题').fill('行李')
+  await dialog(page).getByRole('button', { name: '创建' }).dblclick()
+  await button(page, /行李/).click()
+  await expect(top(page)).toContainText('此页面还没有内容')
+
+  await add(page, '折叠块')
+  await write(page, '折叠块', '衣服')
+  await button(page, '更多：衣服').click()
+  await choose(page, '在里面添加内容块')
+  await choose(page, '待办事项')
+  await write(page, '待办事项', '雨衣')
+  await top(page).getByRole('checkbox', { name: '雨衣' }).click()
+  await expect(top(page).getByRole('checkbox', { name: '雨衣' })).toBeChecked()
+  await add(page, '分隔线')
+  await button(page, '更多：分隔线').click()
+  await choose(page, '删除')
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(button(page, '更多：分隔线')).toHaveCount(0)
+
+  await page.reload()
+  await button(page, '▶ 衣服').click()
+  await expect(top(page).getByRole('checkbox', { name: '雨衣' })).toBeChecked()
+  await context.setOffline(false)
+  await expect.poll(() => ask('block/list')).toHaveLength(2)
+
+  const others = await browser.newContext()
+  const other = await others.newPage()
+  await signIn(other, server.address)
+  await type(other, '/pages/workspace/public')
+  await button(other, /旅行/).click()
+  await button(other, /行李/).click()
+  await button(other, '▶ 衣服').click()
+  await expect(top(other)).toContainText('雨衣')
+  await expect(button(other, /更多|添加|编辑/)).toHaveCount(0)
+
+  await type(page, '/pages/workspace/index')
+  await card(page, '旅行').getByRole('button', { name: '编辑' }).click()
+  await dialog(page).getByRole('switch').first().click()
+  await choose(page, '保存')
+  await expect.poll(() => ask('workspace/list')).toMatchObject([{ isPublic: false }])
+  await start(other, other.url())
+  await expect(top(other)).toContainText('页面不存在')
+  await others.close()
+
+  const [{ id }] = await ask('page/list')
+  await type(page, `/pages/workspace/page?id=${id}`)
+  await button(page, /编辑页面/).click()
+  await choose(page, '删除页面')
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(page).toHaveURL(/workspace\/index$/)
+  expect(await ask('page/list')).toEqual([])
+  await type(page, '/pages/trash/trash')
+  await button(page, /恢复/).first().click()
+  await expect.poll(() => ask('block/list')).toHaveLength(2)
+  await type(page, `/pages/workspace/page?id=${id}`)
+  await expect(top(page)).toContainText('衣服')
+})
