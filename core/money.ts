@@ -15,6 +15,9 @@ export const decimals = (yuan: number) => roundYuan(yuan).toFixed(2)
 /** "¥12.50" */
 export const yuanText = (yuan: number) => `¥${decimals(yuan)}`
 
+/** Prices of the shop are whole fen: "12.50". */
+export const fenToYuan = (fen: number) => decimals(fen / 100)
+
 /**
  * The amount that a text begins with, to the fen; 0 when it is none that can be booked. Chinese keyboards write a full
  * stop as "。", others a comma.

@@ -20,6 +20,8 @@ import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
 import type { Routes } from './routes'
 import { type Settings, usual } from './settings'
+import { openShop } from './shop/opening'
+import { servePictures } from './shop/pictures'
 import { serveSockets } from './sockets'
 import { report } from './troubles'
 import { Turns } from './turns'
@@ -54,6 +56,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   db.serve()
   const house = () => ownerOf(houseId, db, clock())
   leaveAgain(house(), dataDir)
+  openShop(house())
   async function tidy() {
     kinds.forEach(kind => kind.tidy(db, clock()))
     tidyOutbox(house(), dataDir)
@@ -122,6 +125,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
     }
 
     serveUploads(api, dataDir)
+    servePictures(api)
     api.setNotFoundHandler((_request, reply) => reply.code(404).send(refusal('文件不存在', 404)))
     // a change of a kind that nobody declared here
     const isChange = /\/(create|update|delete)\b/

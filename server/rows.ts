@@ -154,12 +154,12 @@ export class Rows<S extends Shape> {
   }
 
   /** All records of the owner, or those that match. */
-  find(who: Owner | Reader, where: Sql | Match<S> = {}, { order = this.order, limit = -1 } = {}): Row<S>[] {
+  find(who: Owner | Reader, where: Sql | Match<S> = {}, { order = this.order, limit = -1, offset = 0 } = {}): Row<S>[] {
     const { columns, hidden } = 'reader' in who ? this.seenBy(who) : { columns: sql``, hidden: [] }
     return dbOf(who)
       .all<Fields>(
         sql`SELECT id, ${columns}${this.names} FROM ${this.readable} WHERE ${this.conditions(who, where)}
-          ORDER BY ${order} LIMIT ${limit}`,
+          ORDER BY ${order} LIMIT ${limit} OFFSET ${offset}`,
       )
       .map(stored => {
         const row = this.decode(stored)

@@ -135,7 +135,9 @@ test('whoever declares another kind says here who gets what of it', () => {
   const whole = [...kinds.values()].filter(
     ({ audience, fields }) => audience && !Object.values(fields).some(({ parent, subject }) => parent ?? subject),
   )
-  expect(whole.map(({ kind }) => kind).sort()).toEqual(['group', 'spu', ...cases.map(({ kind }) => kind)].sort())
+  expect(whole.map(({ kind }) => kind).sort()).toEqual(
+    ['group', 'productCategory', 'spu', ...cases.map(({ kind }) => kind)].sort(),
+  )
 })
 
 test.each(cases)('what each gets of $path', async ({ path, record, by, helps, changes, member, stranger }) => {

@@ -17,7 +17,7 @@ import type { Envelope } from '#core/value'
 import { sql } from '../database'
 import { startSession } from '../member/sessions'
 import { users } from '../member/users'
-import { spus } from '../modules/spu'
+import { skus, spus } from '../modules/spu'
 import { Refusal } from '../refusal'
 import { afterSales } from './afterSales'
 import { balance } from './ledgers'
@@ -176,7 +176,7 @@ test('no fen and no piece is lost or made', { timeout: (seconds + 60) * 1000 }, 
   const sold = pieces(
     all.flatMap(({ status, items }) => (status === orderStatus.closed ? [] : items.filter(item => !item.isRefunded))),
   )
-  const shelf = spus.find(house())
+  const shelf = spus.find(house(), { id: goods.map(skuId => skus.get(house(), skuId).spuId) })
   expect(sold + shelf.reduce((sum, { stock }) => sum + stock, 0)).toBe(20)
   expect(shelf.reduce((sum, { salesCount }) => sum + salesCount, 0)).toBe(sold)
 

@@ -6,23 +6,12 @@ import { onShow, usePage } from '@/phone/hooks'
 /** How far a page is with what it shows; <m-list-state> draws it. */
 export type PageState = 'loading' | 'ready' | 'error'
 
-export interface Guarded {
-  freshFor?: number
-  /** Kinds that are read only online; the lists that the device keeps follow by themselves. */
-  standsOn?: readonly string[]
-}
-
-/**
- * A page for signed-in users. Each time it comes to the top, the server is asked whether the session holds; then the
- * page loads, unless it did so less than `freshFor` milliseconds ago. A load that throws or answers `false` has failed.
- * While it is open it loads again when others have changed a kind of record that it stands on.
- */
-export function useGuardedPage(load: () => unknown, { freshFor = 0, standsOn = [] }: Guarded = {}) {
-  const page = usePage()
+/** Loads when it is told to; of overlapping loads the newest counts. One that throws or answers `false` has failed. */
+export function useLoad(load: () => unknown) {
   const state = ref<PageState>('loading')
-  let loadedAt = Number.NEGATIVE_INFINITY
   let latest = 0
 
+  /** Answers whether it has loaded; nothing, where a newer load has taken its place. */
   async function reload() {
     const turn = ++latest
     if (state.value === 'error') state.value = 'loading'
@@ -32,9 +21,32 @@ export function useGuardedPage(load: () => unknown, { freshFor = 0, standsOn = [
     } catch (error) {
       console.error('[page]', error)
     }
-    if (turn !== latest) return
+    if (turn !== latest) return undefined
     state.value = isLoaded ? 'ready' : 'error'
-    loadedAt = isLoaded ? Date.now() : Number.NEGATIVE_INFINITY
+    return isLoaded
+  }
+  return { state, reload }
+}
+
+export interface Guarded {
+  freshFor?: number
+  /** Kinds that are read only online; the lists that the device keeps follow by themselves. */
+  standsOn?: readonly string[]
+}
+
+/**
+ * A page for signed-in users. Each time it comes to the top, the server is asked whether the session holds; then the
+ * page loads, unless it did so less than `freshFor` milliseconds ago. While it is open it loads again when others have
+ * changed a kind of record that it stands on.
+ */
+export function useGuardedPage(load: () => unknown, { freshFor = 0, standsOn = [] }: Guarded = {}) {
+  const page = usePage()
+  const { state, reload: loadAnew } = useLoad(load)
+  let loadedAt = Number.NEGATIVE_INFINITY
+
+  async function reload() {
+    const isLoaded = await loadAnew()
+    if (isLoaded !== undefined) loadedAt = isLoaded ? Date.now() : Number.NEGATIVE_INFINITY
   }
 
   onShow(async () => {

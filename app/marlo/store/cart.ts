@@ -1,15 +1,15 @@
 import { defineStore } from 'pinia'
-import { isOk } from '#core/value'
+import type { CartItem } from '#core/cart'
+import { type Envelope, isOk } from '#core/value'
 import { CartApi } from '@/marlo/api/trade/cart'
+import type { ChosenSku } from '@/marlo/components/m-select-sku/chosen'
+import { OneWrite } from './one-write'
 
-interface CartItem {
-  id: number
-  count: number
-  selected: boolean
-  sku: { price: number }
-}
+/** Rises with each question for the cart: an answer to an older one is old itself. */
+let latest = 0
+const adding = new OneWrite()
 
-/** The shop's cart as the server last told it. */
+/** The shop's cart as the server last told it: each change goes there first. */
 export const useCartStore = defineStore('cart', {
   state: () => ({
     list: [] as CartItem[],
@@ -20,9 +20,12 @@ export const useCartStore = defineStore('cart', {
     editMode: false,
   }),
   actions: {
+    /** Answers whether the server told it. */
     async getList() {
+      const turn = ++latest
       const reply = await CartApi.getCartList()
-      if (!isOk(reply)) return
+      if (turn !== latest) return true
+      if (!isOk(reply)) return false
       const { validList, invalidList } = reply.data as Record<'validList' | 'invalidList', CartItem[]>
       this.list = [...validList, ...invalidList]
       this.newList = validList
@@ -31,8 +34,37 @@ export const useCartStore = defineStore('cart', {
       this.selectedIds = selected.map(item => item.id)
       this.isAllSelected = selected.length === counted.length
       this.totalPriceSelected = selected.reduce((sum, item) => sum + item.count * item.sku.price, 0)
+      return true
+    },
+    async reloadAfter(write: Promise<Envelope | false>) {
+      const isDone = isOk(await write)
+      if (isDone) await this.getList()
+      return isDone
+    },
+    onChangeEditMode(flag: boolean) {
+      this.editMode = flag
+      this.selectedIds = []
+      void this.getList()
+    },
+    add({ id, goods_num }: ChosenSku) {
+      return this.reloadAfter(adding.send(CartApi.addCart, { skuId: id, count: goods_num }))
+    },
+    /** Loads also after a refusal: what is left may have changed. */
+    async update({ goods_id, goods_num }: { goods_id: number; goods_num: number }) {
+      await CartApi.updateCartCount({ id: goods_id, count: goods_num })
+      return this.getList()
+    },
+    delete(ids: number | number[]) {
+      return this.reloadAfter(CartApi.deleteCart([ids].flat().join(',')))
+    },
+    selectSingle(id: number) {
+      return this.reloadAfter(CartApi.updateCartSelected({ ids: [id], selected: !this.selectedIds.includes(id) }))
+    },
+    selectAll(flag: boolean) {
+      return this.reloadAfter(CartApi.updateCartSelected({ ids: this.list.map(({ id }) => id), selected: flag }))
     },
     emptyList() {
+      latest++
       this.list = []
       this.selectedIds = []
       this.isAllSelected = true

@@ -1,0 +1,12 @@
+// Goods as the shop's lists and pages show them: with what their variants cost now.
+import { type SettlementProduct, type Spu, withPromotions } from '#core/goods'
+import { TradeOrderApi } from '@/marlo/api/trade/order'
+import { dataFrom } from '@/marlo/store/answers'
+
+/** Without an answer to that they stand at their list prices. */
+export async function mergeSettlementPrices(goods: readonly Spu[]): Promise<Spu[]> {
+  if (!goods.length) return []
+  const ids = goods.map(({ id }) => id).join(',')
+  const products = (await dataFrom(TradeOrderApi.getSettlementProduct(ids))) as SettlementProduct[] | null
+  return goods.map(spu => withPromotions(spu, products ?? []))
+}

@@ -1,0 +1,25 @@
+import { customRef } from 'vue'
+import { serverNow } from '@/marlo/offline/clock'
+
+let timer: ReturnType<typeof setTimeout> | undefined
+/** The server's time. It runs, second by second, only while somebody looks. */
+const clock = customRef<number>((track, trigger) => ({
+  get() {
+    track()
+    const now = serverNow()
+    if (!timer) timer = setTimeout(tick, 1000 - (now % 1000))
+    function tick() {
+      timer = undefined
+      trigger()
+    }
+    return now
+  },
+  set() {},
+}))
+
+/** What is left until a time, in milliseconds or as a text; with `ms` at 0 or less it is over. Templates that show it follow. */
+export function remainingTime(end: number | string) {
+  const ms = new Date(end).getTime() - clock.value
+  const seconds = Math.max(0, Math.ceil(ms / 1000))
+  return { h: Math.floor(seconds / 3600), m: Math.floor(seconds / 60) % 60, s: seconds % 60, ms }
+}

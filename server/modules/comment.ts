@@ -1,0 +1,47 @@
+import { sql } from '../database'
+import { flag, id, list, text, whole, within } from '../fields'
+import { person } from '../member/users'
+import { records } from '../records'
+import { routes } from '../routes'
+
+/** What buyers say of goods. Everybody reads it; whose it is only where its writer wants that. */
+export const comments = records(
+  'productComment',
+  {
+    spuId: id.about('spu'),
+    scores: within(1, 5),
+    content: text(500),
+    picUrls: list(text(500), 9),
+    isAnonymous: flag,
+    replyContent: text(500),
+    /** Milliseconds; 0 without a reply. */
+    replyTime: whole,
+  },
+  { shared: { maker: [] } },
+)
+
+/** By the number that the app sends; any other finds all. */
+const types = [sql`TRUE`, sql`scores >= 4`, sql`scores = 3`, sql`scores < 3`]
+
+export default routes('/product/comment', {
+  'GET /page': {
+    open: true,
+    query: { spuId: id, type: whole, pageNo: whole, pageSize: whole.or(10) },
+    run({ house, query: { spuId, type, pageNo, pageSize } }) {
+      const everybodys = { reader: house }
+      const where = sql`spuId = ${spuId} AND ${types[type] ?? types[0]}`
+      const limit = Math.min(Math.max(pageSize, 1), 100)
+      const found = comments.find(everybodys, where, { limit, offset: (Math.max(pageNo, 1) - 1) * limit })
+      return {
+        list: found.map(
+          ({ id, userId = 0, isAnonymous, scores, content, picUrls, replyContent, replyTime, createTime }) => {
+            const { nickname, avatar } = isAnonymous ? { nickname: '匿名用户', avatar: '' } : person(house, userId)
+            const said = { scores, content, picUrls, replyContent, replyTime, createTime }
+            return { id, userNickname: nickname, userAvatar: avatar, ...said }
+          },
+        ),
+        total: comments.count(everybodys, where),
+      }
+    },
+  },
+})

@@ -1,0 +1,84 @@
+// A server that starts without a shop gets one. What the shop changes afterwards stays.
+import { type DiyBlock, homePage } from '#core/diyPage'
+import { deliveryTypes, onSale } from '#core/goods'
+import { categories } from '../modules/category'
+import { discounts } from '../modules/discount'
+import { diyPages } from '../modules/diyPage'
+import { skus, spus } from '../modules/spu'
+import type { Owner } from '../owner'
+import { type Article, assortment } from './assortment'
+import { pictureOf } from './pictures'
+import { changeSku } from './stock'
+
+const day = 86_400_000
+
+/** Every variant that the choices make, with what it adds to the price. */
+const variantsOf = ({ choices = {} }: Article) =>
+  Object.entries(choices).reduce(
+    (made, [propertyName, values]) =>
+      made.flatMap(({ properties, more }) =>
+        Object.entries(values).map(([valueName, yuan]) => ({
+          properties: [...properties, { propertyName, valueName }],
+          more: more + yuan,
+        })),
+      ),
+    [{ properties: [] as { propertyName: string; valueName: string }[], more: 0 }],
+  )
+
+function sell(house: Owner, categoryId: number, article: Article) {
+  const { name, introduction, picture, price, stock = 60, status = onSale, discount = 0 } = article
+  const spuId = spus.create(house, {
+    name,
+    introduction,
+    description: `<p>${introduction}。</p><p>图片为示意图。</p>`,
+    picUrl: pictureOf(picture),
+    sliderPicUrls: [pictureOf(picture), pictureOf(`${picture}-2`)],
+    categoryId,
+    status,
+    deliveryTypes: article.deliveryTypes ?? Object.values(deliveryTypes),
+  })
+  for (const { properties, more } of variantsOf(article)) {
+    const skuId = skus.create(house, { spuId, properties })
+    const fen = (price + more) * 100
+    changeSku(house, skuId, { price: fen, marketPrice: fen, stock })
+    if (discount)
+      discounts.create(house, { skuId, price: Math.round(fen * (1 - discount / 100)), endTime: house.at + 30 * day })
+  }
+  return { spuId, picture: pictureOf(`${picture}-2`), name, discount }
+}
+
+function homeOf(sold: ReturnType<typeof sell>[]): DiyBlock[] {
+  const shown = [0, 6, 16].map(i => sold[i]!)
+  const items = shown.map(({ spuId, picture, name }) => ({
+    picUrl: picture,
+    title: name,
+    url: `/pages/goods/index?id=${spuId}`,
+  }))
+  const ids = sold.filter(({ discount }) => discount).map(({ spuId }) => spuId)
+  return [
+    { id: 'search', property: { placeholder: '搜索商品' } },
+    { id: 'carousel', property: { items } },
+    { id: 'menu', property: {} },
+    { id: 'categories', property: {} },
+    { id: 'title', property: { title: '限时折扣' } },
+    { id: 'goods', property: { ids } },
+    { id: 'title', property: { title: '新品', url: '/pages/goods/list' } },
+    { id: 'goods', property: { count: 8 } },
+  ]
+}
+
+export function openShop(house: Owner) {
+  if (spus.first(house) || categories.first(house)) return
+  house.db.transaction(() => {
+    const sold = Object.entries(assortment).flatMap(([name, below]) => {
+      const [[first] = []] = Object.values(below)
+      const parentId = categories.create(house, { name, picUrl: pictureOf(first!.picture) })
+      return Object.entries(below).flatMap(([name, articles]) => {
+        const categoryId = categories.create(house, { parentId, name, picUrl: pictureOf(articles[0]!.picture) })
+        return articles.map(article => sell(house, categoryId, article))
+      })
+    })
+    const home = { name: '商城', property: { page: {}, navigationBar: {}, components: homeOf(sold) } }
+    diyPages.insert(house, { id: homePage, ...home, createTime: house.now, updateTime: house.now })
+  })
+}
