@@ -38,11 +38,24 @@ const recordOf = (owner: Owner, { fields }: AnyRecords): Fields =>
   )
 
 /** They belong to the house, or fill by themselves when others are deleted. */
-const notOnes = ['user', 'session', 'device', 'code', 'try', 'leaver', 'group', 'member', 'familyInvite', 'trash']
+const notOnes = [
+  'diyPage',
+  'user',
+  'session',
+  'device',
+  'code',
+  'try',
+  'leaver',
+  'group',
+  'member',
+  'familyInvite',
+  'trash',
+]
 
 /** Gives somebody so many records of each kind, or as many as he may own: all of today, and parts of the first ones. */
 export function fillRoom(owner: Owner, many: number) {
   const { db, now: createTime } = owner
+  db.define(sql`PRAGMA defer_foreign_keys = ON`) // what is said of a record may be made before it
   for (const kind of kinds.values()) {
     if (notOnes.includes(kind.kind)) continue
     kind.insert(owner, { ...recordOf(owner, kind), id: 1, createTime, updateTime: createTime })
