@@ -1,9 +1,10 @@
 // What surrounds a framed page: its bar, the shortcut menu, the share sheet, and pages of the web.
 import type { Page } from '@playwright/test'
-import { button, expect, start, test, top, type } from './fixture'
+import { button, expect, signIn, start, test, top, type } from './fixture'
 
-test('the shortcut menu leads into the shop, and the bar back from there', async ({ page }) => {
-  await page.goto('/#/pages/sync/test')
+test('the shortcut menu leads into the shop, and the bar back from there', async ({ page, server }) => {
+  await signIn(page, server.address) // the cart is somebody's
+  await start(page, '/#/pages/sync/test')
   await expect(button(page, '首页')).toBeVisible() // nothing to go back to
   await button(page, '快捷菜单').click()
   await button(page, '购物车').click()
