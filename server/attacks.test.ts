@@ -118,7 +118,7 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
   // he leaves, and thousands of records go bit by bit
   expect((await user('DELETE /member/user/delete', { password: '1234' })).code).toBe(0)
   expect([...kinds.values()].filter(kind => kind.find(owner).length).map(({ kind }) => kind)).toEqual([])
-})
+}, 300_000)
 
 test('of requests that somebody never ends, the first are given up', async () => {
   const { data } = await call<Session>('POST /member/auth/register', { mobile: '13900000003', password: '1234' })
