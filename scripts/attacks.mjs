@@ -1,12 +1,13 @@
 // How long others wait while one account does its worst: node scripts/attacks.mjs [--seconds 60] [--dist dist]
 //
-// A server of the build in `dist`, with somebody whose room is full. He makes every call there is, eight at a time, sends
-// bodies without an end and reads no answer. Somebody else writes a line now and then.
+// A server of the build in `dist`, on Linux, with somebody whose room is full. He makes every call there is, thirty at a
+// time, sends bodies without an end and leaves answers unread. Somebody else writes a line now and then. Times are worth
+// something on a machine that has nothing else to do.
 import { fork, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
-import { tmpdir } from 'node:os'
+import { availableParallelism, loadavg, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import process from 'node:process'
 import { createInterface } from 'node:readline'
@@ -39,6 +40,9 @@ if (process.send) {
 const { values: options } = parseArgs({
   options: { seconds: { type: 'string', default: '60' }, dist: { type: 'string', default: 'dist' } },
 })
+const [busy] = loadavg()
+if (busy > availableParallelism() / 4)
+  console.error(`This machine is busy (load ${busy.toFixed(1)}): times may be too long.`)
 const dataDir = mkdtempSync(join(tmpdir(), 'attacks-'))
 
 // ---- two accounts, one of them full
@@ -88,20 +92,28 @@ async function callAll(first) {
 }
 /** Begins what he never ends: bodies, uploads, answers. */
 async function holdOn() {
-  const about = `host: x\r\nauthorization: Bearer ${attacker.accessToken}\r\n`
-  const form = `${'x'.repeat(20)}; name="a"\r\n\r\n${'x'.repeat(2 ** 20)}\r\n`
+  const begin = (method, url, ...headers) =>
+    [
+      `${method} /api${url} HTTP/1.1`,
+      'host: x',
+      `authorization: Bearer ${attacker.accessToken}`,
+      ...headers,
+      '\r\n',
+    ].join('\r\n')
+  const restore = begin('POST', '/tallora/backup/restore', 'content-type: application/json', 'content-length: 4000000')
+  const form = ['content-type: multipart/form-data; boundary=x', 'content-length: 20000000']
+  const field = `--x\r\ncontent-disposition: form-data; name="a"\r\n\r\n${'x'.repeat(1_000_000)}\r\n`
+  const lists = calls.filter(({ name }) => name.startsWith('GET')).map(({ route }) => begin('GET', route.slice(4)))
   const begun = [
-    `POST /api/tallora/backup/restore HTTP/1.1\r\n${about}content-type: application/json\r\ncontent-length: 4000000\r\n\r\n${' '.repeat(3_900_000)}`,
-    `POST /api/infra/file/upload HTTP/1.1\r\n${about}content-type: multipart/form-data; boundary=x\r\ncontent-length: 20000000\r\n\r\n${`--x\r\ncontent-disposition: form-data; ${form}`.repeat(10)}`,
-    ...calls
-      .filter(({ name }) => name.startsWith('GET'))
-      .map(({ route }) => `GET /api${route.slice(4)} HTTP/1.1\r\n${about}\r\n`),
-  ].map(text => Buffer.from(text))
+    () => restore + ' '.repeat(3_900_000),
+    () => begin('POST', '/infra/file/upload', ...form) + field.repeat(10),
+    i => lists[i % lists.length],
+  ]
   const { port } = new URL(address)
   const open = new Set()
   for (let i = 0; !isOver; i++) {
     const socket = connect(Number(port), '127.0.0.1').on('error', () => {})
-    socket.pause().write(begun[i % 3 === 2 ? 2 + (i % (begun.length - 2)) : i % 3])
+    socket.pause().write(begun[i % 3](i))
     open.add(socket.once('close', () => open.delete(socket)))
     await sleep(50)
   }

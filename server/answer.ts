@@ -10,7 +10,7 @@ import { lost, type Memory } from './memory'
 import { inWindow } from './news'
 import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
-import { answerOnce, known } from './repeats'
+import { answerOnce, known, waiting } from './repeats'
 import { versionOf, withinRoom } from './room'
 import type { Route, Write } from './routes'
 import type { Settings } from './settings'
@@ -35,6 +35,7 @@ export const whoAsks = ({ signedIn, ip }: FastifyRequest) => (signedIn?.isAlive 
 export function answering({ db, dataDir, clock, settings, turns, memory }: Server) {
   // another release may answer otherwise
   const start = Date.now().toString(36)
+  const afterItself = waiting()
 
   return async (name: string, route: Route, request: FastifyRequest, reply: FastifyReply) => {
     reply.header('cache-control', 'no-store') // it is somebody's own, unless the route says otherwise
@@ -60,13 +61,15 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
     const inTurn = <T>(work: () => T) => turns.take(who, work, name)
 
     const isReading = request.method === 'GET'
+    /** In steps, before the last piece of work. */
     let hasWritten = false
     /** All or nothing. */
     function atOnce<T>(work: () => T, id = changeId): T {
       const whole = () => {
         // he may have left while his request was on its way
         if (user && signedIn && !isOpen(house, signedIn.session)) refuse('登录已过期，请重新登录', 401)
-        const repeatable = () => (user && id ? answerOnce(user, name, id, work, hasWritten) : work())
+        const isLast = id === changeId
+        const repeatable = () => (user && id ? answerOnce(user, name, id, work, isLast && hasWritten) : work())
         const isFree = !user || isReading || request.method === 'DELETE'
         const inRoom = isFree ? repeatable : () => withinRoom(user, repeatable)
         return keepingRefusal(user ? () => inWindow(user, window, !isReading, inRoom) : inRoom)
@@ -123,10 +126,13 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
       if (tag) reply.header('etag', tag).header('cache-control', 'no-cache')
       return begun === undefined ? reply.code(304).send() : finish(begun)
     }
-    const repeated = user && changeId ? known(user, name, changeId) : undefined
-    if (repeated) return finish(begin(repeated.data))
-    const rest = await prepare(await inTurn(callOf))
-    return finish(await commit(() => begin(atOnce(rest))))
+    const work = async () => {
+      const repeated = user && changeId ? known(user, name, changeId) : undefined
+      if (repeated) return begin(repeated.data)
+      const rest = await prepare(await inTurn(callOf))
+      return commit(() => begin(atOnce(rest)))
+    }
+    return finish(await (changeId ? afterItself(`${who} ${name} ${changeId}`, work) : work()))
 
     async function finish(begun: ReturnType<typeof begin>) {
       reply.type('application/json; charset=utf-8')

@@ -114,17 +114,17 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
           const token = request.headers.authorization?.replace(/^Bearer /, '')
           request.signedIn = token ? sessionOf(house(), token) : undefined
           if (!route.open && !request.signedIn?.isAlive) refuse(token ? '登录已过期，请重新登录' : '请先登录', 401)
-          const who = whoAsks(request)
-          memory.hold(who, reply, Math.min(bodyLimit, lengthOf(request)))
-          // it isn't done because its sender has hung up
-          const isDone = () => Promise.allSettled([request.answered])
-          reply.raw.once('close', () => void isDone().then(() => memory.free(who, reply)))
+          memory.hold(whoAsks(request), reply, Math.min(bodyLimit, lengthOf(request)))
         },
         handler: (request, reply) => (request.answered = answer(name, route, request, reply)),
       })
     }
 
-    serveUploads(api, dataDir)
+    api.register(async uploads => {
+      const stream = 100 * kilobyte
+      uploads.addHook('onRequest', async (request, reply) => memory.hold(whoAsks(request), reply, stream))
+      serveUploads(uploads, dataDir)
+    })
     servePictures(api)
     api.setNotFoundHandler((_request, reply) => reply.code(404).send(refusal('文件不存在', 404)))
     // a change of a kind that nobody declared here

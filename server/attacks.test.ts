@@ -68,7 +68,7 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
   const db = new Db(folder)
   onTestFinished(() => db.close())
   const owner = ownerOf(Number(id), db, Date.now())
-  db.transaction(() => fillRoom(owner, 6000))
+  db.transaction(() => fillRoom(owner, 4000))
   const { msg } = await user('POST /tallora/period/create', { startDate: '2027-01-01' })
   expect(msg).toBe('这类记录最多 1000 条，请先删除一些')
 
@@ -110,8 +110,8 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
     const { read, written, ms } = longest
     // known: a workspace goes into the trash at once with all that lies in it, which may take a second
     if (name === 'DELETE /tallora/workspace/delete') continue
-    // it takes 60 ms at most on a machine at rest
-    if (code === 500 || read > 5500 || written > 5500 || ms > 500) tooLong.push({ name, code, ...longest })
+    // a machine at rest does each within 50 ms
+    if (code === 500 || read > 3500 || written > 3500 || ms > 500) tooLong.push({ name, code, ...longest })
   }
   expect(tooLong).toEqual([])
 

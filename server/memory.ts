@@ -14,8 +14,10 @@ export class Memory {
   private readonly held = new Map<unknown, Map<FastifyReply, number>>()
 
   hold(who: unknown, reply: FastifyReply, bytes: number) {
+    if (reply.raw.destroyed) return
     const its = this.held.get(who) ?? new Map<FastifyReply, number>()
     this.held.set(who, its)
+    if (!its.has(reply)) reply.raw.once('close', () => void this.free(who, reply))
     its.set(reply, (its.get(reply) ?? least) + bytes)
     let all = [...its.values()].reduce((sum, size) => sum + size)
     for (const [first, size] of its) {
@@ -27,7 +29,9 @@ export class Memory {
     }
   }
 
-  free(who: unknown, reply: FastifyReply) {
+  /** A request isn't done because its sender has hung up. */
+  private async free(who: unknown, reply: FastifyReply) {
+    await Promise.allSettled([reply.request.answered])
     const its = this.held.get(who)
     its?.delete(reply)
     if (!its?.size) this.held.delete(who)

@@ -31,9 +31,12 @@ function policy(startPage: string) {
   ].join('; ')
 }
 
+/** By name ending; what is compressed is sent as what it was. */
 const types: Record<string, string> = {
+  '.br': '',
   '.css': 'text/css; charset=utf-8',
   '.gif': 'image/gif',
+  '.gz': '',
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
   '.json': 'application/json; charset=utf-8',
@@ -45,13 +48,14 @@ const types: Record<string, string> = {
 }
 
 /** All that was built, by address, with the forms in which it is compressed: it is small. */
-const built = () =>
-  new Map(
-    readdirSync(root, { recursive: true, withFileTypes: true })
-      .filter(file => file.isFile())
-      .map(file => join(file.parentPath, file.name))
-      .map(path => [`/${relative(root, path).replaceAll(sep, '/')}`, readFileSync(path)]),
-  )
+function built() {
+  const paths = readdirSync(root, { recursive: true, withFileTypes: true })
+    .filter(file => file.isFile())
+    .map(file => join(file.parentPath, file.name))
+  const strange = paths.find(path => !(extname(path) in types))
+  if (strange) throw new Error(`What type is ${strange}?`)
+  return new Map(paths.map(path => [`/${relative(root, path).replaceAll(sep, '/')}`, readFileSync(path)]))
+}
 
 /** Many files as one form, which browsers take apart by themselves. */
 function together(files: Map<string, Buffer>) {
@@ -98,7 +102,7 @@ export function serveApp(app: FastifyInstance) {
     app.route({ method, url, handler: (request, reply) => send('/index.html', request, reply) })
 
   // for a phone that keeps the app and has nothing yet: hundreds of requests would take it, and the server, a minute
-  const { type, form } = together(new Map([...files].filter(([path]) => extname(path) in types)))
+  const { type, form } = together(new Map([...files].filter(([path]) => types[extname(path)])))
   app.get('/files', (_request, reply) =>
     reply.headers({ 'cache-control': 'no-store', 'content-encoding': 'gzip', 'content-type': type }).send(form),
   )

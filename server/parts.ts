@@ -11,7 +11,7 @@ import { nameOf, Rows } from './rows'
 /** So many lie one in another. */
 const deepest = 50
 /** So many parts has one whole: they are deleted and brought back with it, all at once. */
-export const mostParts = 5000
+const mostParts = 5000
 
 export class Parts<S extends Shape> extends Rows<S> {
   /** The fields that name what a record is a part of, and the one that names another of its own kind, in which it lies. */

@@ -34,3 +34,14 @@ export function answerOnce<T>(owner: Owner, call: string, changeId: string, writ
   if (hasWritten || owner.db.rowsWritten > rowsWritten) answers.create(owner, { changeId, call, ...answer })
   return data
 }
+
+/** A write that takes a while, and comes again meanwhile, waits for what becomes of itself. */
+export function waiting() {
+  const underway = new Map<string, Promise<unknown>>()
+  return async <T>(write: string, work: () => Promise<T>) => {
+    while (underway.has(write)) await underway.get(write)
+    const done = work()
+    underway.set(write, Promise.allSettled([done]))
+    return done.finally(() => underway.delete(write))
+  }
+}

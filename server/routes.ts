@@ -36,8 +36,8 @@ export interface Call<Query, Body, Open> {
    */
   part<T>(work: () => T): Promise<T>
   /**
-   * Does many small steps, and lets others in whenever these have taken a moment. Sent again, a call does them all again:
-   * each has to leave the same when it is done twice.
+   * Does many small steps, and lets others in whenever these have taken a moment. A call that was cut short, by a power cut
+   * say, does them all again: each has to leave the same when it is done twice.
    */
   steps(work: Iterable<() => unknown>): Promise<void>
 }

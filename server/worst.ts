@@ -5,7 +5,6 @@ import { Sql, sql } from './database'
 import { Field, type Shape } from './fields'
 import { type AnyRecords, kinds } from './kinds'
 import type { Owner } from './owner'
-import { mostParts } from './parts'
 import type { Route, Routes } from './routes'
 
 const upTo = (count: number) => Array.from({ length: count }, (_, i) => i + 1)
@@ -67,8 +66,9 @@ export function fillRoom(owner: Owner, many: number) {
     if (columns.some(({ name, isUnique }) => isUnique && kind.fields[name]?.subject)) continue // once of each record
     const names = columns.map(({ name }) => `"${name}"`).join()
     const values = columns.map(({ name, isUnique }) => (isUnique ? `first."${name}" || more.value` : `first."${name}"`))
+    // a whole and its parts are read at once
     const isPart = Object.values(kind.fields).some(({ parent }) => parent)
-    const more = upTo(Math.min(many, kind.most, isPart ? mostParts : Infinity) - 1)
+    const more = upTo(Math.min(isPart ? many / 2 : many, kind.most) - 1)
     db.run(
       sql`INSERT INTO ${new Sql(`"${kind.kind}" (${names}) SELECT ${values} FROM "${kind.kind}"`)} AS first
         JOIN json_each(${JSON.stringify(more)}) AS more WHERE first.id = 1`,
@@ -98,7 +98,7 @@ function waysToCall(owner: Owner, records: Fields[], name: string, { query = {},
   const path = name.replace(/:(\w+)/g, (_, word) => String(told[word]))
   const all = Object.entries(told)
   const least = all.filter(([name]) => query[name]!.isRequired || name === 'id')
-  return [all, least].map(asked => {
+  return (name.startsWith('GET') ? [all, least] : [all]).map(asked => {
     const words = asked.map(([name, value]) => [name, String(value)])
     return { name, route: `${path}?${new URLSearchParams(words)}`, payload }
   })

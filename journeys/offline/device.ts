@@ -43,6 +43,8 @@ const goodLine = () => ({
   log: [] as string[],
   /** By how many milliseconds the device's clock is ahead. */
   ahead: 0,
+  /** Milliseconds that a save waits for its answer: however busy the machine is, a good line is fast enough. */
+  patience: 60_000,
 })
 type Line = ReturnType<typeof goodLine>
 /** What an app that was closed calls its device. */
@@ -240,6 +242,8 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
     networkType: async () => line.network,
     onNetworkChange: (fn: (type: string) => void) => listeners.add(fn),
   }))
+  const { AppConfig } = await import('@/marlo/config')
+  AppConfig.networkTimeout.save = line.patience
   const { createApp } = await import('vue')
   const { setupStores } = await import('@/marlo/store/setup')
   setupStores(createApp({}))

@@ -6,6 +6,7 @@ const { line, person, open } = await startWorld()
 
 test('a slow line holds nobody up; what is refused there stays, with its text and the reason', async () => {
   const user = await person()
+  line.patience = 10
   const app = await open()
   app.signIn(await user.signIn())
   let answer = () => {}

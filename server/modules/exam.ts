@@ -30,7 +30,7 @@ const exams = records(
     score: number.or(null).named('得分'),
     totalScore: number.or(100).named('总分'),
   },
-  { offline: true, most: 2000 },
+  { offline: true, most: 1000 },
 )
 
 const nearestFirst = { order: sql`examDate, examTime, id` }

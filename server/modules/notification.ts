@@ -73,8 +73,8 @@ function* look(user: Owner, isThere = true) {
 
 /** Another device may have looked a moment ago. */
 function make(user: Owner, found: { type: ReminderKind; due: Due }[]) {
-  const keyOf = (notice: { type: string; title: string; content: string; relatedId: string; createTime: string }) =>
-    JSON.stringify([notice.type, notice.title, notice.content, notice.relatedId, notice.createTime])
+  const keyOf = ({ type, title, content, relatedId, createTime }: Parameters<typeof notifications.create>[1]) =>
+    JSON.stringify([type, title, content, relatedId, createTime])
   const known = new Set(notifications.find(user, {}, { limit: mostAtOnce }).map(keyOf))
   for (const { type, due } of found) {
     const { id = '', at, title, content } = due

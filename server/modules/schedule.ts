@@ -24,7 +24,7 @@ export const courses = records(
   },
   {
     offline: true,
-    most: 2000,
+    most: 1000,
     shared: {
       with: makersFamilies,
       maker: ['courseName', 'teacher', 'classroom', 'weekDay', 'startTime', 'endTime', 'color', 'remark', 'sortOrder'],

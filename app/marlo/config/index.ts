@@ -28,5 +28,6 @@ export const AppConfig = {
   entryPagePath: entryPage,
   pages: routes.map(({ meta }) => meta.route),
   tabBar: { custom: true, list: tabs },
-  networkTimeout: { request: 60_000, connectSocket: 60_000, uploadFile: 60_000, downloadFile: 60_000 },
+  /** Milliseconds. Nobody waits longer than `save` for the server to take what the phone has kept. */
+  networkTimeout: { request: 60_000, connectSocket: 60_000, uploadFile: 60_000, downloadFile: 60_000, save: 300 },
 }

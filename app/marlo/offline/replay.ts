@@ -62,6 +62,7 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
       const sent = inTurn(change, async () => {
         const stored = await outbox.reread(change)
         if (!stored) return drop(change.id)
+        if (stored.status === 'failed') return // on its first way, which took its time
         const ready = await withIds(stored)
         // one that got no answer goes by itself from then on: it may be what spoilt the parcel
         const via = isLong() && !rests.has(change.id) ? together : undefined

@@ -1,6 +1,7 @@
 // What the user does now goes to the server at once, if it can be had.
 import type { Change, QueuedChange } from '#core/change'
 import { tooLong } from '#core/limits'
+import { AppConfig } from '@/marlo/config'
 import { changesWait } from '@/marlo/seams'
 import { followUser } from '@/marlo/session/device'
 import { signedInUser } from '@/marlo/session/session'
@@ -23,10 +24,8 @@ import { kinds } from './kinds'
 import { isOffline } from './network'
 import * as outbox from './outbox'
 
-/** Writes on their first way: the queue leaves them alone. */
+/** Writes whose callers wait for the outcome: the queue leaves them alone. */
 export const attended = new Set<string>()
-/** Milliseconds after which nobody waits for the server any more: what the phone has kept is saved. */
-const patience = 300
 
 /**
  * Writes many records, thousands if need be: all of them show it together, and the queue sends them while the user goes
@@ -73,11 +72,12 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
   }
   attended.add(written.id)
   const answered = inTurn(written, () => attempt(written, kept)).finally(() => attended.delete(written.id))
-  const isSlow = new Promise(done => setTimeout(done, patience))
+  const isSlow = new Promise(done => setTimeout(done, AppConfig.networkTimeout.save))
   return Promise.race([answered, isSlow.then(() => kept).then(isKept => (isKept ? leave(written) : answered))])
 }
 
 function leave({ id }: QueuedChange): Outcome {
+  attended.delete(id)
   outbox.wait(each => each.id === id)
   return { state: 'queued' }
 }
@@ -89,7 +89,7 @@ async function attempt(written: QueuedChange, kept: Promise<boolean>): Promise<O
   const isFirst = !outbox.changes().some(each => each.id !== change.id && isAhead(each, change))
   const isPossible = isFirst && !(await isOffline())
   if (isPossible) change = await withIds(change)
-  const isAwaited = () => outbox.changes().some(each => each.id === written.id && each.status === 'syncing')
+  const isAwaited = () => attended.has(written.id)
   const reply = isPossible && (await post(change, { isUncovered: true, isAwaited })) // the page shows it already
   if (!isAnswered(reply)) {
     if (await kept) {
