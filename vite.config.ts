@@ -11,6 +11,7 @@ import Components from 'unplugin-vue-components/vite'
 import type { Plugin } from 'vite'
 import { defineConfig, minifySync } from 'vite'
 import { database } from './app/phone/database.ts'
+import { listKeys, outboxKeys } from './core/storage-keys.ts'
 
 const brotli = promisify(zlib.brotliCompress)
 const gzip = promisify(zlib.gzip)
@@ -76,10 +77,8 @@ const askDevice: Plugin = {
       const { code } = minifySync(
         'first.js',
         `if (localStorage.token) globalThis.early = ((table, user) => {
-          const ask = (...keys) => [keys.join(), table.read(...keys)]
-          const waiting = ask('change:' + user + ':', 'news:' + user + ':')
-          const tasks = ask('list:' + user + ':tallora-todo-cache', 'part:' + user + ':tallora-todo-cache:')
-          return { table, answers: new Map([waiting, tasks]) }
+          const asked = [(${outboxKeys})(user), (${listKeys})(user, 'tallora-todo-cache')]
+          return { table, answers: new Map(asked.map(keys => [keys.join(), table.read(...keys)])) }
         })((${database})('tallora-kept', 'texts'), JSON.parse(localStorage['user-id'] ?? null))`,
       )
       return html.replace('<title>', () => `<script>${code}</script>\n    <title>`)

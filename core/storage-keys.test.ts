@@ -12,6 +12,7 @@ test('clearing takes only what can be had again', () => {
     'tallora_pending_changes',
     'plugin_config_cache-cleaner',
     'aside:7:tallora-profile-settings-cache',
+    'list:7:tallora-todo-cache',
   ]
   expect(listClearableKeys([...kept, ...clearable])).toEqual(clearable)
 })

@@ -1,10 +1,15 @@
 // What the app keeps on the device, by key: which of it the user can clear, and how much room it takes.
+import type { Id } from './value'
 
 /**
  * What is kept in quantity stands under its user: `change:7:…` waits for the server, and `own:7:…` exists nowhere else;
  * the server has what is in `list:7:…`, `part:7:…` and `news:7:…`.
  */
 export const isKept = (key: string) => /^(change|own|list|part|news):/.test(key)
+/** What waits, and what became known beside the lists: how the keys begin. */
+export const outboxKeys = (user: Id) => [`change:${user}:`, `news:${user}:`] as const
+/** The head of a list's copy, and how the keys of its parts begin. */
+export const listKeys = (user: Id, name: string) => [`list:${user}:${name}`, `part:${user}:${name}:`] as const
 
 export const CLEARABLE_CACHE_KEYS: ReadonlySet<string> = new Set([
   'notification-store',

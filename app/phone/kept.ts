@@ -47,9 +47,12 @@ const small: Omit<typeof large, 'open'> = {
   clear: async (...prefixes) => prefixes.flatMap(smallKeys).forEach(storage.remove),
 }
 
+/** Nobody waits longer for a database that doesn't open. */
+const patience = 5000
 let chosen: Promise<typeof small> | undefined
 const place = () => {
-  chosen ??= large.open().then(
+  const tooLate = () => new Promise((_, reject) => setTimeout(reject, patience))
+  chosen ??= Promise.race([large.open(), tooLate()]).then(
     () => large,
     () => small,
   )
@@ -77,49 +80,66 @@ async function bringAlong() {
   } catch {} // on a full device it stays where it is
 }
 
-let batch: { entries: Entry[]; written: Promise<void> } | undefined
+/** The last write that was asked for: what comes after it finds it done. */
+let last: Promise<unknown> = Promise.resolve()
+/** What is to be written while the device is still at the last write goes in one: a long queue needs some forty. */
+let batch: { entries: Entry[]; writes: number; done: Promise<void> } | undefined
+function inTurn(work: (found: typeof small) => Promise<void>) {
+  batch = undefined
+  const done = last.then(place).then(found => {
+    answers.clear()
+    return work(found)
+  })
+  last = done.catch(() => {})
+  return done
+}
 function openBatch() {
   const entries: Entry[] = []
-  const written = place().then(found => {
-    batch = undefined
-    answers.clear()
+  const done = inTurn(found => {
+    if (batch?.entries === entries) batch = undefined
     return found.change('', () => textsOf(entries))
   })
-  return { entries, written }
+  return { entries, writes: 0, done }
+}
+async function written() {
+  await last
+  return whole()
 }
 
 export const kept = {
-  get: async (key: string) => fromText(await (await whole()).get(key)),
+  get: async (key: string) => fromText(await (await written()).get(key)),
   /** All that stands under keys with these beginnings, in the order of the keys. */
   async read(...prefixes: string[]) {
-    const found = await whole()
+    const found = await written()
     const early = answers.get(prefixes.join())
     answers.delete(prefixes.join())
     const texts = (await early?.catch(() => undefined)) ?? (await found.read(...prefixes))
     return new Map([...texts].map(([key, text]) => [key, fromText(text)]))
   },
-  keys: async (prefix: string) => (await whole()).keys(prefix),
+  keys: async (prefix: string) => (await written()).keys(prefix),
   /** How many characters there are under keys with these beginnings. */
   async size(...prefixes: string[]) {
-    const texts = await (await whole()).read(...prefixes)
+    const texts = await (await written()).read(...prefixes)
     return [...texts.values()].reduce<number>((sum, text) => sum + String(text).length, 0)
   },
   /**
-   * All of it or nothing, together with what else is written at the same moment; a value of nothing is removed. Once it
-   * has resolved, what was written stays, whatever happens to the browser. Rejects when the device is full.
+   * All of it or nothing; a value of nothing is removed. Once it has resolved, what was written stays, whatever happens to
+   * the browser. Rejects when the device is full.
    */
-  write(entries: readonly Entry[]) {
+  async write(entries: readonly Entry[]) {
     batch ??= openBatch()
-    batch.entries.push(...entries)
-    return batch.written
+    const mine = batch
+    mine.entries.push(...entries)
+    mine.writes++
+    try {
+      await mine.done
+    } catch (error) {
+      if (mine.writes === 1) throw error
+      await inTurn(found => found.change('', () => textsOf(entries))) // the fault may be another's
+    }
   },
   /** The same for what `make` makes of the value that stands under `key`, with no other window in between. */
-  async change(key: string, make: (present: unknown) => Iterable<Entry>) {
-    answers.clear()
-    return (await place()).change(key, present => textsOf(make(fromText(present))))
-  },
-  async clear(...prefixes: string[]) {
-    answers.clear()
-    return (await place()).clear(...prefixes)
-  },
+  change: (key: string, make: (present: unknown) => Iterable<Entry>) =>
+    inTurn(found => found.change(key, present => textsOf(make(fromText(present))))),
+  clear: (...prefixes: string[]) => inTurn(found => found.clear(...prefixes)),
 }

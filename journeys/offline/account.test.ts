@@ -60,7 +60,7 @@ test('a book that was begun in a tunnel is one book on every device', async () =
     budgets: (await import('@/marlo/store/accountBudget')).useAccountBudgetStore(),
   })
   const { book, categories, wallets, budgets } = await stores()
-  await wallets.openList()
+  await Promise.all([wallets.openList(), categories.openList()])
   const [cash, bank] = wallets.list
   const card = await wallets.create({ name: '公交卡', type: 'other' })
   const spend = (amount: number, category: string, wallet = card) =>

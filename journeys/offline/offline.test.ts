@@ -317,6 +317,21 @@ test('what the server refuses stays to be seen and mended, and holds up nothing 
   expect(app.queue().totalCount).toBe(0)
 })
 
+test('a change of a kind that nobody declared is refused, and holds up no other', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  app.queue().enqueue({ dataType: 'notification' as never, operation: 'update', data: { id: 1 } })
+  await app.todo().createTask({ title: '浇花' })
+  line.network = 'wifi'
+  await app.settle()
+  expect(titles(await user.tasks())).toEqual(['浇花'])
+  expect(app.queue().failedChanges).toMatchObject([{ error: { message: '暂不支持的数据类型: notification' } }])
+  expect(app.queue().pendingCount).toBe(0)
+})
+
 test('nothing is sent in the name of someone else', async () => {
   const [one, other] = [await person(), await person()]
   const app = await open()

@@ -47,27 +47,21 @@ test('what comes in quantity has room, keeps its type, and is written as a whole
     const many = Array.from({ length: 11_000 }, (_, id) => ({ id, text: '一段普通长度的描述'.repeat(50) }))
     const both = phone.kept.write([['part:7:tasks:1', many]])
     await Promise.all([both, phone.kept.write([['own:7:backup', null]])])
-    // neither of them: the second can't be written
+    // neither of the first two, since the second can't be written; what goes with them at the same moment is kept
     const spoilt = phone.kept.write([
       ['own:7:backup', undefined],
       ['own:7:sum', 1n],
     ])
-    await spoilt.catch(() => {})
+    await Promise.allSettled([spoilt, phone.kept.write([['own:7:note', '']])])
   })
   await page.reload()
   const found = await page.evaluate(async () => {
     const [tasks] = (await phone.kept.read('part:7:')).values()
-    const rest = [...(await phone.kept.read('change:', 'own:7:'))]
+    const rest = Object.fromEntries(await phone.kept.read('change:', 'own:7:'))
     return [Object(tasks).length, rest, phone.storage.keys()]
   })
-  expect(found).toEqual([
-    11_000,
-    [
-      ['change:7:old', { title: '买菜' }],
-      ['own:7:backup', null],
-    ],
-    [],
-  ])
+  const others = { 'change:7:old': { title: '买菜' }, 'own:7:backup': null, 'own:7:note': '' }
+  expect(found).toEqual([11_000, others, []])
 })
 
 test('without a database the small storage serves, and what stands there comes along later', async ({ page }) => {

@@ -1,5 +1,6 @@
 // Copies of lists on the device: there at once and without a network, corrected by the server.
 import { type Ref, watch } from 'vue'
+import { listKeys } from '#core/storage-keys'
 import { fieldsOf, idOf, listOf, toNumber } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
@@ -58,8 +59,6 @@ function cut(records: readonly unknown[], before: readonly Part[]): Part[] {
  * write, and which keys the copy makes needless; nothing, as long as there is nothing to keep.
  */
 export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<string> }) | undefined) {
-  const headKey = () => `list:${lastUser()}:${key}`
-  const partKey = (name = '') => `part:${lastUser()}:${key}:${name}`
   let parts: readonly Part[] = []
   /** The device's, when this window last saw it. */
   let version = 0
@@ -68,8 +67,8 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
     const user = lastUser()
     if (user === undefined) return
     await takeOver(user)
-    const [headAt, partAt] = [headKey(), partKey()]
-    const found = await kept.read(headAt, partAt)
+    const [headAt, partAt] = listKeys(user, key)
+    const found = await kept.read(headAt, partAt).catch(() => new Map<string, unknown>())
     const head = found.get(headAt)
     const names = listOf(fieldsOf(head).parts).map(String)
     if (!head || !names.every(name => found.has(partAt + name))) return
@@ -84,15 +83,15 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
     const copy = state()
     if (!copy) return
     const needless = [...(copy.needless ?? [])]
-    const [headAt, partAt] = [headKey(), partKey()]
+    const [headAt, partAt] = listKeys(lastUser() ?? '', key)
     parts = cut(copy.records, parts)
     function* changes(head: unknown): Iterable<Entry> {
       for (const key of needless) yield [key, undefined]
       const present = fieldsOf(head)
-      const isOurs = present.version === version
-      version = Math.max(toNumber(present.version), copy!.version)
-      if (!isOurs && version > copy!.version) return // another window's is newer
-      version = copy!.version
+      const theirs = toNumber(present.version)
+      const isNewer = theirs > copy!.version && theirs !== version // another window's
+      version = isNewer ? theirs : copy!.version
+      if (isNewer) return
       const there = new Set(listOf(present.parts).map(String))
       for (const { name, records } of parts) if (!there.delete(name)) yield [partAt + name, records]
       for (const name of there) yield [partAt + name, undefined]

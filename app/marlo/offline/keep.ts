@@ -1,4 +1,5 @@
 // What the device alone holds is kept, whatever of the server's has to give way for it.
+import { listKeys } from '#core/storage-keys'
 import { fieldsOf, type Id, toNumber } from '#core/value'
 import { lastUser } from '@/marlo/session/session'
 import { toast } from '@/phone/feedback'
@@ -57,9 +58,9 @@ async function dropOldest(size: number) {
   const [oldest] = [...(await kept.read('list:'))].sort((a, b) => writtenAt(a) - writtenAt(b))
   if (!oldest || size > (await kept.size('part:'))) return 0
   tellFull()
-  const [head] = oldest
-  const parts = `${head.replace('list:', 'part:')}:`
-  const room = head.length + (await kept.size(parts))
-  await kept.clear(head, parts)
+  const [, user = '', name = ''] = oldest[0].split(':')
+  const keys = listKeys(user, name)
+  const room = await kept.size(...keys)
+  await kept.clear(...keys)
   return room
 }

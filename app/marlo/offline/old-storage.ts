@@ -2,6 +2,7 @@
 // window in which such a version is still open may leave more.
 import { type Change, type QueuedChange, recordOf } from '#core/change'
 import { syncedKinds } from '#core/kinds'
+import { listKeys } from '#core/storage-keys'
 import { fieldsOf, type Id, idOf, isRecord, listOf, parseJson, sameId } from '#core/value'
 import { type Entry, kept } from '@/phone/kept'
 import { isCache, storage } from '@/phone/storage'
@@ -65,18 +66,19 @@ async function placesOf([key, value]: Entry, user: Id): Promise<Entry[]> {
   }
   const [, taken] = key.match(takenName) ?? []
   if (taken) return [[`news:${user}:${taken}`, value]]
-  const head = `list:${user}:${key}`
+  const [head, part] = listKeys(user, key)
   if (await kept.get(head)) return []
   return [
-    [`part:${user}:${key}:0`, value],
+    [`${part}0`, value],
     [head, { version: 0, writtenAt: Date.now(), parts: ['0'] }],
   ]
 }
 
 let moving: Promise<void> | undefined
+/** Before anything is read. If it fails, on a full device say, the next start tries again. */
 export function takeOver(user: Id) {
   moving ??= move(user)
-    .catch(() => {}) // a full device: the next start tries again
+    .catch(() => {})
     .finally(() => {
       moving = undefined
     })

@@ -2,6 +2,7 @@
 // under its user: none is rewritten for another, and another window of the app adds and takes out its own.
 import { shallowRef } from 'vue'
 import { type Change, type DataType, isTempId, type Layer, type QueuedChange, recordOf } from '#core/change'
+import { outboxKeys } from '#core/storage-keys'
 import type { Fields, Id } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
@@ -25,9 +26,8 @@ interface Outbox {
 }
 
 let owner: Id | undefined
-const prefix = (kind: 'change' | 'news', user: Id | null = owner ?? null) => `${kind}:${user ?? ''}:`
-const keyOf = ({ userId, id }: QueuedChange) => prefix('change', userId) + id
-const newsKey = ({ id }: News) => prefix('news') + id
+const keyOf = ({ userId, id }: QueuedChange) => outboxKeys(userId ?? '')[0] + id
+const newsKey = ({ id }: News) => outboxKeys(owner ?? '')[1] + id
 
 /** Rises with each event; windows share it as far as they share a clock. */
 let last = 0
@@ -70,11 +70,14 @@ export const changes = () => now.changes
 /** What the device holds, and what this window has taken out there. */
 const stored = new Set<string>()
 const removed = new Set<string>()
-const hasRoomFor = (entries: readonly Entry[]) =>
-  keep(entries).then(
-    () => true,
-    () => false,
-  )
+async function hasRoomFor(entries: readonly Entry[]) {
+  try {
+    if (entries.length) await keep(entries)
+    return true
+  } catch {
+    return false
+  }
+}
 
 let opening: Promise<void> | undefined
 function open() {
@@ -85,7 +88,7 @@ function open() {
 }
 async function read(user: Id) {
   await takeOver(user)
-  const found = await kept.read(prefix('change', user), prefix('news', user))
+  const found = await kept.read(...outboxKeys(user))
   if (user !== owner) return
   const news = [...found].flatMap(([key, value]) => (key.startsWith('news:') ? (value as News) : []))
   last = Math.max(last, ...news.map(({ at }) => at))
@@ -115,7 +118,8 @@ function takeUp(found: ReadonlyMap<string, unknown>) {
 export const catchUp = () => compare().catch(() => {})
 async function compare() {
   await opened()
-  const [user, mine, before] = [owner, prefix('change'), [...stored]]
+  const [user, before] = [owner, [...stored]]
+  const [mine] = outboxKeys(user ?? '')
   const there = new Set(await kept.keys(mine))
   const known = new Set(now.changes.map(({ id }) => mine + id))
   const hasMore = [...there].some(key => !known.has(key) && !removed.has(key.slice(mine.length)))
@@ -144,10 +148,6 @@ export function build(change: Change & Partial<QueuedChange>): QueuedChange {
     ...change,
   }
 }
-
-/** As it is stored: another window of the app may have sent it, or learnt the id of its record. */
-export const reread = async (change: QueuedChange) =>
-  stored.has(change.id) ? ((await kept.get(keyOf(change))) as QueuedChange | undefined) : change
 
 /** They show at once. Answers when the device has them, or whether it is too full for that. */
 export async function add(...added: QueuedChange[]) {

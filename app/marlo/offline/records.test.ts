@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Fields, Id } from '#core/value'
 import { userChanged } from '@/marlo/seams'
 import { kept } from '@/phone/kept'
+import { appHidden } from '@/phone/open-pages'
 import { storage } from '@/phone/storage'
 import * as outbox from './outbox'
 import { offlineRecords } from './records'
@@ -27,7 +28,11 @@ function start() {
   })
   return async () => (await memos.fetchList()).map(({ title }) => title)
 }
-const isKept = () => vi.waitFor(async () => expect(await kept.keys('list:7:')).toHaveLength(1), 5000)
+/** The app is left, and its lists are written. */
+async function leave() {
+  appHidden.call()
+  expect(await kept.keys('list:7:')).toHaveLength(1)
+}
 
 beforeEach(() => {
   storage.keys().forEach(storage.remove)
@@ -42,7 +47,7 @@ test('news join the list, which the device keeps together with what it knows of'
   expect(await titles()).toEqual(['第 3 条', '第 2 条', '第 1 条'])
   answer({ version: 8, since: 5, gone: [3, 9], data: [record(1, '改过'), record(4)] })
   expect(await titles()).toEqual(['第 4 条', '第 2 条', '改过'])
-  await isKept()
+  await leave()
   titles = start()
   expect(await titles()).toEqual(['第 4 条', '第 2 条', '改过'])
   answer({ version: 9, data: [record(5)] }) // everything: it can't tell what has changed since then
@@ -59,7 +64,7 @@ test('a record that was deleted while the news were on their way stays away, als
     return { code: 0, msg: '', version: 6, since: 5, gone: [], data: [record(2, '刚改过')] } as never
   })
   expect(await titles()).toEqual(['第 3 条', '第 1 条'])
-  await isKept()
+  await leave()
   expect(await start()()).toEqual(['第 3 条', '第 1 条'])
 })
 

@@ -93,7 +93,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     return opening
   }
   async function readCopy() {
-    const [found] = await Promise.all([copy.read().catch(() => undefined), outbox.opened()])
+    const [found] = await Promise.all([copy.read(), outbox.opened()])
     if (isLeft() || isOpen) return
     if (found && !isKnown) {
       records.value = found.records.map(fieldsOf)
@@ -158,7 +158,10 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       const askedAt = outbox.moment()
       const [before, since] = [records.value, isWhole() && !Object.keys(asked).length ? version : 0]
       const how = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, ...options }
-      const [reply] = await Promise.all([calls.list(since ? { since } : asked, how), outbox.catchUp()])
+      const caughtUp = outbox.catchUp()
+      const reply = await calls.list(since ? { since } : asked, how)
+      if (isLatest()) running = undefined // who asks from now on wants to know more
+      await caughtUp
       if (isLeft()) return list.value
       if (!isLatest()) return running?.load ?? list.value
       failed.value = reply ? reply.code !== 0 : !isKnown && !list.value.length
@@ -190,11 +193,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const reply = await calls.detail(known, { isKept: true, timeout: 10_000, ...options })
     if (!reply || isLeft()) return
     if (reply.code === 0 && isRecord(reply.data)) outbox.learn(dataType, reply.data, askedAt)
-    if (reply.code === verdict.gone)
-      setRecords(
-        records.value.filter(record => !sameId(record.id, known)),
-        version,
-      )
+    const isOther = (record: Fields) => !sameId(record.id, known)
+    if (reply.code === verdict.gone) setRecords(records.value.filter(isOther), version)
   })
   async function fetchDetail(id: Id) {
     currentId.value = id

@@ -54,16 +54,16 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
   const sending = new Map<string, Promise<unknown>>()
   const user = signedInUser()
   let isUnanswered = false
-  await outbox.catchUp()
   for (;;) {
+    await outbox.catchUp() // another window may have sent some of it
     while (sending.size < (isLong() ? parcel : lanes) && !isResting() && mayGoOn() && signedInUser() === user) {
       const change = next(new Set(sending.keys()))
       if (!change) break
       const sent = inTurn(change, async () => {
-        const stored = await outbox.reread(change)
-        if (!stored) return drop(change.id)
-        if (stored.status === 'failed') return // on its first way, which took its time
-        const ready = await withIds(stored)
+        // its turn may come late: it has learnt the id of its record, or somebody has dropped it
+        const latest = outbox.changes().find(({ id }) => id === change.id)
+        if (!latest || latest.status === 'failed') return // its first way took its time, and has ended
+        const ready = await withIds(latest)
         // one that got no answer goes by itself from then on: it may be what spoilt the parcel
         const via = isLong() && !rests.has(change.id) ? together : undefined
         const reply = await post(ready, { silent: true, via })

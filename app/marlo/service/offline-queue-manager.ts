@@ -78,9 +78,10 @@ export class OfflineQueueManager {
     else if (!this.running) halt()
   }
   async isDue() {
-    if (signedInUser() === undefined) return false
+    const isPossible = () => signedInUser() !== undefined && useSyncStore().canSync && !this.running && !isResting()
+    if (!isPossible()) return false
     await catchUp() // the app may be open in another window, which has added changes or sent some
-    return useSyncStore().canSync && !this.running && !isResting() && next() !== undefined
+    return isPossible() && next() !== undefined
   }
 
   /**

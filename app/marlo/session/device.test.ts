@@ -31,10 +31,11 @@ test('a window that was left open follows whoever signed in through another one'
   expect(followUser()).toBe(false)
 })
 
-test('another user finds nothing of the former one, who gets his own things back', () => {
+test('another user finds nothing of the former one, who gets his own things back', async () => {
   signIn(1)
   storage.set('tallora-todo-cache', ['甲的事项'])
-  storage.set('tallora-local-backup', '甲的备份')
+  storage.set('tallora_custom_themes', '甲的主题')
+  for (const key of ['list:1:tasks', 'part:1:tasks:1', 'change:1:a', 'own:1:versions']) storage.set(key, '甲的')
   storage.set('tallora_pending_changes', ['甲的改动'])
   storage.set('tallora_device_id', 'device_1')
   useOnboardingStore().hasShownWizard = true
@@ -46,16 +47,19 @@ test('another user finds nothing of the former one, who gets his own things back
   useUserStore().logout()
   signIn(2)
   expect(storage.get('tallora-todo-cache')).toBeUndefined()
-  expect(storage.get('tallora-local-backup')).toBeUndefined()
+  expect(storage.get('tallora_custom_themes')).toBeUndefined()
   expect(storage.get('tallora_pending_changes')).toBeUndefined()
   expect(storage.get('tallora_device_id')).toBe('device_1')
+  // only what the server has too goes for good; the rest stands under his name
+  const his = () => storage.keys().filter(key => /^[a-z]+:1:/.test(key) && storage.get(key) === '甲的')
+  await vi.waitFor(() => expect(his()).toEqual(['change:1:a', 'own:1:versions']))
   expect(useOnboardingStore().hasShownWizard).toBe(false)
   expect(phone.relaunch).toHaveBeenCalledWith('/pages/index/schedule')
 
-  storage.set('tallora-local-backup', '乙的备份')
+  storage.set('tallora_custom_themes', '乙的主题')
   signIn(1)
-  expect(storage.get('tallora-local-backup')).toBe('甲的备份')
+  expect(storage.get('tallora_custom_themes')).toBe('甲的主题')
   expect(storage.get('tallora_pending_changes')).toEqual(['甲的改动'])
   signIn(2)
-  expect(storage.get('tallora-local-backup')).toBe('乙的备份')
+  expect(storage.get('tallora_custom_themes')).toBe('乙的主题')
 })

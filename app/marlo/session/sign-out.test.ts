@@ -28,9 +28,9 @@ test('whoever signs out is gone at once: the server is told, and only what waits
     'tallora-looks-waiting': { theme: 'ocean' },
     'tallora-period-settings': JSON.stringify({ cycle: 28, isUnsent: true }),
   }
-  const others = { 'own:2:tallora-local-backup': '乙的备份', tallora_device_id: 'device_1' }
+  const others = { 'own:2:tallora_custom_themes': '乙的主题', tallora_device_id: 'device_1' }
   const gone = {
-    'own:1:tallora-local-backup': '甲的备份',
+    'own:1:tallora_custom_themes': '甲的主题',
     'own:1:form:diary': '写到一半',
     'list:1:tallora-todo-cache': { parts: ['a'] },
     'part:1:tallora-todo-cache:a': ['甲的事项'],
@@ -66,14 +66,17 @@ test('whoever signs in again at once is asked for anew: nothing is left of him i
   }
 })
 
-test('forgetting a user leaves the device and everybody else alone', () => {
+test('forgetting a user leaves the device and everybody else alone', async () => {
   signIn(1)
-  storage.set('tallora-local-backup', '甲的备份')
+  storage.set('tallora_custom_themes', '甲的主题')
+  storage.set('change:1:a', '甲的改动')
+  storage.set('tallora_device_id', 'device_1')
   signIn(2)
   const others = storage.keys()
   storage.set('tallora-todo-cache', ['乙的事项'])
   storage.set('tallora_pending_changes', ['乙的改动'])
   storage.set('tallora_theme', 'ocean')
+  storage.set('change:2:a', '乙的改动')
   forgetUser(key => key === 'tallora_theme')
-  expect(storage.keys().sort()).toEqual([...others, 'tallora_theme'].sort())
+  await vi.waitFor(() => expect(storage.keys().sort()).toEqual([...others, 'tallora_theme'].sort()))
 })
