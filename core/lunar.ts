@@ -1,42 +1,13 @@
 // The Chinese calendar of the years that the table knows.
-import { type Day, daysBetween } from './date'
+import { addDays, type Day, daysBetween } from './date'
+import { firstLunarDay, firstLunarYear, lastLunarDay, lunarYearTable } from './lunar-years'
 
-interface LunarYear {
-  /** Lunar new year's day. */
-  springFestival: Day
-  /** The lengths of its months, the leap month among them. */
-  months: readonly number[]
-  /** The month that the leap month repeats; 0 in a year without one. */
-  leapMonthAfter: number
-}
-
-/** By the calendar year in which they begin. */
-export const lunarYearTable: Readonly<Record<number, LunarYear>> = {
-  2023: {
-    springFestival: '2023-01-22',
-    months: [29, 30, 29, 29, 30, 30, 29, 30, 30, 29, 30, 29, 30],
-    leapMonthAfter: 2,
-  },
-  2024: {
-    springFestival: '2024-02-10',
-    months: [29, 30, 29, 29, 30, 29, 30, 30, 29, 30, 30, 29],
-    leapMonthAfter: 0,
-  },
-  2025: {
-    springFestival: '2025-01-29',
-    months: [30, 29, 30, 29, 29, 30, 29, 30, 29, 30, 30, 30, 29],
-    leapMonthAfter: 6,
-  },
-  2026: {
-    springFestival: '2026-02-17',
-    months: [30, 29, 30, 29, 29, 30, 29, 29, 30, 30, 30, 29],
-    leapMonthAfter: 0,
-  },
-  2027: {
-    springFestival: '2027-02-06',
-    months: [30, 30, 29, 30, 29, 29, 30, 29, 29, 30, 30, 29],
-    leapMonthAfter: 0,
-  },
+/** What the table says of the lunar year that begins in a calendar year. */
+function readYear(year: number) {
+  const signs = year < firstLunarYear ? '' : lunarYearTable.slice(5 * (year - firstLunarYear)).slice(0, 5)
+  if (!signs) return
+  const [days = 0, leapMonthAfter = 0] = [...signs].map(sign => Number.parseInt(sign, 36))
+  return { springFestival: addDays(`${year}-01-20`, days), leapMonthAfter, long: Number.parseInt(signs.slice(2), 36) }
 }
 
 const monthNames = '正月 二月 三月 四月 五月 六月 七月 八月 九月 十月 冬月 腊月'.split(' ')
@@ -58,7 +29,7 @@ export interface LunarDate {
   shortText: string
 }
 
-export const springFestivalDate = (year: number): Day => lunarYearTable[year]?.springFestival ?? `${year}-02-15`
+export const springFestivalDate = (year: number): Day => readYear(year)?.springFestival ?? `${year}-02-15`
 
 export function lunarYearName(year: number) {
   const nameIn = (cycle: string) => cycle.at((year - 4) % cycle.length)
@@ -77,21 +48,20 @@ function lunarDate(year: number, month: number, day: number, isLeapMonth = false
 }
 
 /** Whether the table reaches the day: a calendar shows no lunar date where it would be a stand-in. */
-export const isLunarKnown = (day: Day) => day >= '2023-01-22' && day <= '2028-01-25'
+export const isLunarKnown = (day: Day) => day >= firstLunarDay && day <= lastLunarDay
 
 /** Outside the table every day counts as the first one of its year. */
 export function toLunarDate(day: Day): LunarDate {
   const calendarYear = Number(day.slice(0, 4))
   const year = day < springFestivalDate(calendarYear) ? calendarYear - 1 : calendarYear
-  const known = lunarYearTable[year]
+  const known = isLunarKnown(day) && readYear(year)
   if (!known) return lunarDate(year, 1, 1)
-  const { springFestival, months, leapMonthAfter: leap } = known
+  const { springFestival, leapMonthAfter: leap, long } = known
   let rest = daysBetween(springFestival, day)
-  for (const [i, length] of months.entries()) {
-    const month = leap && i >= leap ? i : i + 1
-    if (rest < length) return lunarDate(year, month, rest + 1, leap > 0 && i === leap)
-    rest -= length
+  let i = 0
+  for (let length = 0; ; i++, rest -= length) {
+    length = long & (2 ** i) ? 30 : 29
+    if (rest < length) break
   }
-  // the table ends three weeks before the supposed beginning of the next year
-  return lunarDate(year + 1, 1, 1)
+  return lunarDate(year, leap > 0 && i >= leap ? i : i + 1, rest + 1, leap > 0 && i === leap)
 }
