@@ -36,16 +36,31 @@ export const periodLength = (record: Recorded) => daysBetween(record.startDate, 
 export const oldestFirst = <T extends Recorded>(records: readonly T[]) =>
   records.filter(record => record.startDate).sort((a, b) => compareTexts(a.startDate, b.startDate))
 
-/** The periods as they were, oldest first: records that overlap tell of one. */
-export function periodsOf(records: readonly Recorded[]) {
-  const periods: Recorded[] = []
+/** The periods as they were, oldest first: records that overlap or follow one another tell of one. */
+export function periodsOf<T extends Recorded>(records: readonly T[]) {
+  const periods: T[] = []
   for (const record of oldestFirst(records)) {
     const last = periods.at(-1)
     const endDate = lastDayOf(record)
-    if (!last || record.startDate > last.endDate) periods.push({ ...record, endDate })
+    if (!last || record.startDate > addDays(last.endDate, 1)) periods.push({ ...record, endDate })
     else if (endDate > last.endDate) last.endDate = endDate
   }
   return periods
+}
+
+/** No real period lasts longer. */
+export const longestPeriod = 14
+
+/** What a day can be recorded as: the last day of a period that has begun, or the first one, of the next day's if it has one. */
+export function recordable<T extends Recorded>(day: Day, records: readonly T[]): { last?: T; first?: T | true } {
+  const all = oldestFirst(records)
+  const begun = all.filter(({ startDate }) => startDate <= day).at(-1)
+  if (begun && daysBetween(begun.startDate, day) < longestPeriod) {
+    const { startDate, endDate } = begun
+    if (!endDate || (day > startDate && day <= addDays(endDate, 1))) return day === endDate ? {} : { last: begun }
+    if (day === startDate) return {}
+  }
+  return { first: all.find(({ startDate }) => startDate === addDays(day, 1)) ?? true }
 }
 
 /** The days from each start to the next. Long gaps count only when there are no others. */
@@ -158,7 +173,7 @@ export type PeriodMark = 'period' | 'ovulation' | 'fertile' | 'predicted'
 const isWithin = (day: Day, start: Day, end: Day) => start !== '' && day >= start && day <= end
 
 export interface Cycle {
-  records: readonly Recorded[]
+  records: readonly PeriodRecord[]
   prediction: PeriodPrediction | null
   today: Day
 }

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { normalizePeriod } from './period'
 import type { Cycle } from './period-cycle'
-import { cycleToday, normalizePrediction, periodDays, periodMarks, phaseOf, predictPeriod } from './period-cycle'
+import {
+  cycleToday,
+  normalizePrediction,
+  periodDays,
+  periodMarks,
+  phaseOf,
+  predictPeriod,
+  recordable,
+} from './period-cycle'
 import { isMarkShown, normalizePeriodSettings, periodSettingsIn, withPeriodSettings } from './period-settings'
 import { periodTrends, summarizePeriods } from './period-summary'
 import { normalizeSetting } from './setting'
@@ -17,6 +25,11 @@ test.each([
     'overlapping records are one period',
     [recorded('2024-02-28', '2024-03-01'), recorded('2024-01-31', '2024-02-02'), recorded('2024-02-01', '2024-02-05')],
     ['2024-03-27', 28, 5],
+  ],
+  [
+    'days marked one by one are one period',
+    [recorded('2024-01-01'), recorded('2024-01-29', '2024-01-29'), recorded('2024-01-30'), recorded('2024-01-31')],
+    ['2024-02-26', 28, 2],
   ],
   [
     'a month that was not recorded',
@@ -46,6 +59,22 @@ test.each([
   ['2024-04-02', []],
 ])('%s is marked %s', (day, marks) => {
   expect(periodMarks(day, on('2024-03-01'))).toEqual(marks)
+})
+
+test.each([
+  ['2024-01-30', { first: true }],
+  ['2024-01-31', { first: '2024-02-01' }],
+  ['2024-02-01', {}], // it begins there already
+  ['2024-02-03', { last: '2024-02-01' }], // ended too late
+  ['2024-02-05', {}],
+  ['2024-02-06', { last: '2024-02-01' }],
+  ['2024-02-07', { first: true }],
+  ['2024-02-29', { last: '2024-02-29' }], // a single day
+  ['2024-03-05', { last: '2024-02-29' }],
+  ['2024-03-14', { first: true }], // nobody ended it, but that is another one
+])('on %s one can record %s', (day, expected) => {
+  const can = Object.entries(recordable(day, records)).map(([name, of]) => [name, of === true || of.startDate])
+  expect(Object.fromEntries(can)).toEqual(expected)
 })
 
 test('a period that runs into the next month marks both', () => {

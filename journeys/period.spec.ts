@@ -1,23 +1,21 @@
-// Periods recorded with two taps, and the same prediction wherever it shows.
+// Periods recorded on the calendar, and the same prediction wherever it shows.
 import type { Page } from '@playwright/test'
 import { button, expect, installed, signIn, start, test, top, type } from './fixture'
 
 const day = (page: Page, number: number) => button(page, new RegExp(`^${number}(?![\\d月])`))
 const history = (page: Page) => top(page).getByRole('button', { name: /经期 \d+ 天/ })
 
-test('six months, two taps each, predict the same on all screens, and one is mended', async ({
-  page,
-  server,
-  context,
-}) => {
+test('six months of periods predict the same on all screens, and one is mended', async ({ page, server, context }) => {
   const { ask } = await signIn(page, server.address)
   await installed(page)
   await type(page, '/pages/period/home')
   await expect(top(page)).toContainText('等待更多记录')
   for (let months = 1; months <= 6; months++) {
     await button(page, '上个月').click()
-    await day(page, 7).click()
     await day(page, 3).click()
+    await button(page, '经期从这天开始').dblclick()
+    await day(page, 7).click()
+    await button(page, '经期在这天结束').dblclick()
     await expect(history(page)).toHaveCount(months)
     await expect(top(page)).toContainText('已记录为经期')
   }
@@ -44,9 +42,7 @@ test('six months, two taps each, predict the same on all screens, and one is men
   await type(page, '/pages/period/home')
   await button(page, '下个月').click()
   await day(page, 3).click()
-  await day(page, 7).click()
-  await expect(top(page)).not.toContainText('再次点击选择结束日期')
-  await expect(history(page)).toHaveCount(6)
+  await expect(button(page, '经期从这天开始')).toHaveCount(0)
 
   await history(page).first().click()
   await button(page, '痛经').click()

@@ -21,11 +21,12 @@ export function samplePeriods() {
       endDate: `${month}-${last}`,
     })
   })
-  const { list, create } = sampleRecords(samples, normalizePeriod)
+  const { list, create, update } = sampleRecords(samples, normalizePeriod)
   return reactive({
     periodList: list,
     cycle: computed<Cycle>(() => ({ records: list.value, prediction: predictPeriod(list.value), today: today.value })),
     addPeriodRecord: create,
+    updatePeriodRecord: update,
     fetchPeriodList: async () => list.value,
   })
 }
