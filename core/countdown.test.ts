@@ -7,6 +7,7 @@ import {
   groupCountdowns,
   normalizeCountdown,
   yearElapsed,
+  yearsSince,
 } from './countdown'
 
 const today = '2027-01-20'
@@ -40,6 +41,16 @@ test.each([
 ])('since %s (every year: %s) there passed until %s days: %i', (date, isRepeat, until, days) =>
   expect(daysPassed(day(date, isRepeat), until)).toBe(days),
 )
+
+test.each([
+  ['1960-12-20', '2027-01-01', 66],
+  ['1960-12-20', '2027-12-20', 67],
+  ['2026-12-12', '2027-01-01', 0],
+  ['2020-02-29', '2027-02-27', 6],
+  ['2020-02-29', '2027-02-28', 7],
+  ['2030-01-01', '2027-01-01', 0],
+  ['', '2027-01-01', 0],
+])('from %s to %s are %i whole years', (date, until, years) => expect(yearsSince(day(date), until)).toBe(years))
 
 test('half of a year is over in July', () => expect(yearElapsed(new Date(2027, 6, 1))).toBe(50))
 

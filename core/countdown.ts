@@ -131,9 +131,12 @@ export function daysPassed({ targetDate, isRepeat }: Countdown, today: Day) {
   return Math.max(0, daysBetween(last, today) || 0)
 }
 
-/** How many calendar years ago it was, whatever the month. */
-export const yearsSince = ({ targetDate }: Countdown, today: Day) =>
-  targetDate ? Math.max(0, Number(today.slice(0, 4)) - Number(targetDate.slice(0, 4))) : '-'
+/** Whole years; none before the first has passed. */
+export function yearsSince({ targetDate }: Countdown, today: Day) {
+  const year = Number(today.slice(0, 4))
+  const years = year - Number(targetDate.slice(0, 4)) - Number(inYear(targetDate, year) > today)
+  return targetDate ? Math.max(0, years) : 0
+}
 
 /** Percent of the calendar year that is over. */
 export function yearElapsed(now: Date) {

@@ -62,6 +62,15 @@ export const shownPlans = (plans: readonly Plan[], view: PlanView) =>
       (view.showsUnfinished || !plan.isOverdue),
   )
 
+/** The plans of the present period, whatever of them the list hides. */
+export const presentPlans = (plans: readonly Plan[], view: PlanView) => {
+  const { kind, today, selected } = view
+  const now = periodOf(kind, today, selected).cycle
+  return shownPlans(plans, { ...view, hidesCompleted: false, showsUnfinished: true }).filter(
+    ({ startDate }) => periodOf(kind, startDate || today, selected).cycle === now,
+  )
+}
+
 /** How far they are; `percent` is whole. */
 export function planFigures(plans: readonly Plan[]) {
   const completed = plans.filter(plan => plan.completed).length

@@ -3,7 +3,7 @@ import { firstFiveYearPlan as first, fiveYearsOf, selectedOf } from './five-year
 import { buildPlanPayload, normalizePlan, type Plan } from './plan'
 import { newPlanForm, planFormOf, planOf, timeText } from './plan-form'
 import { type PlanKind, periodOf, periodOfCycle, weekNumberOf } from './plan-period'
-import { currentPeriod, groupPlans, type PlanView, periodNames, planLabel, shownPlans } from './plan-view'
+import { currentPeriod, groupPlans, type PlanView, periodNames, planLabel, presentPlans, shownPlans } from './plan-view'
 
 const second = { ...first, id: '5y-2', label: '二五计划', startYear: 2031, endYear: 2036 }
 const viewOn = (today: string, more: Partial<PlanView> = {}): PlanView => ({
@@ -104,6 +104,10 @@ test('a list shows its own kind and what is synced to it; what is late or done o
   expect(idsIn({})).toEqual([1, 3])
   expect(idsIn({ showsUnfinished: true, hidesCompleted: true })).toEqual([1, 2])
   expect(idsIn({ kind: 'month' })).toEqual([1, 4])
+
+  // the banner names a period, and counts what was planned for it
+  const countedOn = (today: string) => presentPlans(plans, viewOn(today, { hidesCompleted: true })).map(({ id }) => id)
+  expect(['2026-03-08', '2026-03-11', '2026-03-16'].map(countedOn)).toEqual([[2], [1, 3], []])
 })
 
 test('a plan for five years stays with those that it was made for', () => {

@@ -1,12 +1,18 @@
 import { taskPriorities } from '#core/task'
 
-const colors = {
-  1: 'var(--color-danger)',
-  2: 'var(--color-info)',
-  3: 'var(--color-warning)',
-  4: 'var(--color-text-3)',
-}
+const looks = {
+  1: { color: 'var(--color-danger)', tone: 'danger' },
+  2: { color: 'var(--color-info)', tone: 'primary' },
+  3: { color: 'var(--color-warning)', tone: 'warning' },
+  4: { color: 'var(--color-text-3)', tone: 'plain' },
+} as const
 
-/** The four boxes of urgency and importance, with the colours that mark them on every tab. */
-export const quadrants = taskPriorities.map(quadrant => ({ ...quadrant, color: colors[quadrant.value] }))
+/** The four boxes of urgency and importance, with the colours and the words that mark them on every page. */
+export const quadrants = taskPriorities.map(quadrant => ({
+  ...quadrant,
+  ...looks[quadrant.value],
+  text: quadrant.label,
+}))
 export const quadrantOf = (value: number) => quadrants.find(quadrant => quadrant.value === value) ?? quadrants[3]!
+/** What a task's row says of its priority, by its number. */
+export const priorityBadges = [undefined, ...quadrants]

@@ -2,7 +2,15 @@ import { computed, reactive } from 'vue'
 import { type FiveYearPlan, selectedOf } from '#core/five-year'
 import type { Plan } from '#core/plan'
 import { type PlanKind, periodOf } from '#core/plan-period'
-import { currentPeriod, groupPlans, type PlanView, periodNames, planFigures, shownPlans } from '#core/plan-view'
+import {
+  currentPeriod,
+  groupPlans,
+  type PlanView,
+  periodNames,
+  planFigures,
+  presentPlans,
+  shownPlans,
+} from '#core/plan-view'
 import type { Id } from '#core/value'
 import { today } from '@/marlo/helper/today'
 import { useExperienceStore } from '@/marlo/store/experience'
@@ -48,9 +56,10 @@ export function usePlanning() {
 
   const banner = computed(() => {
     const { kind, selected } = view.value
-    const { all, completed, open, percent } = planFigures(shown.value)
+    const { all, completed, open, percent } = planFigures(presentPlans(store.value.list, view.value))
     return {
       ...periodNames(kind, periodOf(kind, today.value, selected), selected),
+      all,
       percent,
       figures: [
         { value: all, label: '全部' },
