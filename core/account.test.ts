@@ -28,6 +28,8 @@ test.each([
   ['.', 0],
   ['', 0],
   ['1e12', 0],
+  ['5+5', 0],
+  ['12 元', 12],
 ])('"%s" is booked as %d', (text, amount) => expect(readAmount(text)).toBe(amount))
 
 test('money is added up in fen', () => {
@@ -67,9 +69,8 @@ test('entries stand under their days; one without a day was written down today',
 
 test('a budget warns as soon as the user has set it, and the last one holds', () => {
   const entries = [entry('2027-02-01', 5200.5, '餐饮'), entry('2027-01-01', 9000, '餐饮')]
-  const sample = { isSample: true, isOver: false, level: 'normal' }
   const report = (...budgets: object[]) => budgetReport(entries, budgets.map(normalizeBudget), '2027-02')
-  expect(report()).toMatchObject({ ...sample, budget: 5000, left: -200.5, categories: [{ ...sample, budget: 1000 }] })
+  expect(report()).toEqual({ spent: 5200.5, categories: [{ category: '餐饮', spent: 5200.5 }] })
 
   const set = [
     { year: 2027, month: 1, amount: 5000 },
@@ -81,11 +82,10 @@ test('a budget warns as soon as the user has set it, and the last one holds', ()
   expect(report(...set)).toMatchObject({
     isOver: true,
     left: -200.5,
-    percent: 104,
     level: 'danger',
     categories: [
-      { category: '餐饮', level: 'normal', isSample: false }, // 69.95 %
-      { category: '旅游', spent: 0, budget: 800, isSample: false },
+      { category: '餐饮', level: 'normal' }, // 69.95 %
+      { category: '旅游', spent: 0, budget: 800 },
     ],
   })
 })

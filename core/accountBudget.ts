@@ -1,7 +1,7 @@
 import { type AccountEntry, categorySums, entriesOf, monthSums } from './account'
 import { sumYuan } from './money'
 import type { Month } from './month'
-import { cleaned, compareTexts, fieldsOf, type Id, idOf, percentOf, textOf, toNumber } from './value'
+import { cleaned, compareTexts, fieldsOf, type Id, idOf, textOf, toNumber } from './value'
 
 /** What the user means to spend: of a category or, without one, in the whole month. It holds until he sets another. */
 export interface AccountBudget {
@@ -10,12 +10,9 @@ export interface AccountBudget {
   month: number
   categoryId: Id
   categoryName: string
-  /** Yuan. */
+  /** Yuan; 0 from the month on in which it was taken away. */
   amount: number
 }
-
-/** Shown as samples, until the user has set his own. */
-const sampleBudget = { month: 5000, category: 1000 }
 
 export function normalizeBudget(value?: unknown): AccountBudget {
   const record = fieldsOf(value)
@@ -48,30 +45,23 @@ export const latestBudgets = <Budget extends Pick<AccountBudget, 'year' | 'month
 export type BudgetLevel = 'normal' | 'warning' | 'danger'
 const levelOf = (percent: number): BudgetLevel => (percent >= 90 ? 'danger' : percent >= 70 ? 'warning' : 'normal')
 
-/** How spending stands to a budget; a sample warns of nothing. */
-function compare(spent: number, budget: number | undefined, sample: number) {
-  const limit = budget ?? sample
-  const isSample = budget === undefined
-  const isOver = !isSample && spent > limit
-  return { spent, budget: limit, left: sumYuan([limit, -spent]), isSample, isOver }
+/** How spending stands to a budget, where there is one. */
+function compare(spent: number, budget = 0) {
+  if (!budget) return { spent }
+  const percent = (spent / budget) * 100
+  return { spent, budget, left: sumYuan([budget, -spent]), isOver: spent > budget, percent, level: levelOf(percent) }
 }
 
 export function budgetReport(entries: readonly AccountEntry[], budgets: readonly AccountBudget[], month: Month) {
   const set = latestBudgets(budgets, month)
-  const whole = compare(monthSums(entries, month).expense, set.get('')?.amount, sampleBudget.month)
-  const percent = percentOf(whole.spent, whole.budget)
   const spent = new Map(
     categorySums(entriesOf(entries, month), 'expense').map(({ category, amount }) => [category, amount]),
   )
   const names = new Set([...spent.keys(), ...set.keys()].filter(Boolean))
   return {
-    ...whole,
-    percent,
-    level: whole.isSample ? 'normal' : levelOf(percent),
-    categories: [...names].map(category => {
-      const row = compare(spent.get(category) ?? 0, set.get(category)?.amount, sampleBudget.category)
-      const percent = (row.spent / row.budget) * 100
-      return { ...row, category, percent, level: row.isSample ? 'normal' : levelOf(percent) }
-    }),
-  } as const
+    ...compare(monthSums(entries, month).expense, set.get('')?.amount),
+    categories: [...names]
+      .map(category => ({ category, ...compare(spent.get(category) ?? 0, set.get(category)?.amount) }))
+      .filter(({ spent, budget }) => spent || budget),
+  }
 }

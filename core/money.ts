@@ -19,15 +19,16 @@ export const yuanText = (yuan: number) => `¥${decimals(yuan)}`
 export const fenToYuan = (fen: number) => decimals(fen / 100)
 
 /**
- * The amount that a text begins with, to the fen; 0 when it is none that can be booked. Chinese keyboards write a full
- * stop as "。", others a comma.
+ * The amount that a text says, to the fen; 0 when it is none that can be booked. Chinese keyboards write a full stop as
+ * "。", others a comma.
  */
 export function readAmount(text: string) {
   const typed = text
     .normalize('NFKC')
     .replace(/,(?=\d{3})/g, '')
     .replace(/[。,]/, '.')
-  const amount = roundYuan(toNumber(Number.parseFloat(typed)))
+  const [, yuan] = typed.match(/^\s*[¥￥]?\s*(\d+\.?\d*|\.\d+)\s*元?\s*$/) ?? []
+  const amount = roundYuan(toNumber(yuan))
   return amount > 0 && amount <= largestAmount ? amount : 0
 }
 

@@ -191,7 +191,7 @@ test('a budget holds until another one is set', async () => {
   await set(2026, 12, 500, '餐饮')
   await set(2027, 2, 1000)
   expect((await set(2027, 2, 4000)).code).toBe(0)
-  expect((await set(2027, 2, 0)).msg).toBe('请输入有效金额')
+  expect((await set(2027, 2, -1)).msg).toBe('请输入有效金额')
   const budgets = async (year: number, month: number) => {
     const { data } = await user<{ categoryName: string; amount: number }[]>(
       `GET /tallora/account/budget/list?year=${year}&month=${month}`,

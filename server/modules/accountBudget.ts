@@ -28,7 +28,7 @@ const budgets = records(
 )
 
 const checked = <Budget extends { amount?: number }>(budget: Budget) =>
-  budget.amount === undefined || budget.amount > 0 ? budget : refuse('请输入有效金额')
+  budget.amount === undefined || budget.amount >= 0 ? budget : refuse('请输入有效金额')
 
 /** A category has one budget a month: the one that was set last, on whichever device. */
 function settle(user: Owner, id: number) {
