@@ -1,17 +1,21 @@
 import { onScopeDispose, ref } from 'vue'
 import { requireLogin } from '@/marlo/helper/auth-guard'
 import { newsCame } from '@/marlo/seams'
-import { onShow, usePage } from '@/phone/hooks'
+import { onPullDownRefresh, onShow, usePage } from '@/phone/hooks'
 
 /** How far a page is with what it shows; <m-list-state> draws it. */
 export type PageState = 'loading' | 'ready' | 'error'
 
-/** Loads when it is told to; of overlapping loads the newest counts. One that throws or answers `false` has failed. */
+/**
+ * Loads when it is told to, or the page is pulled down; of overlapping loads the newest counts. One that throws or
+ * answers `false` has failed.
+ */
 export function useLoad(load: () => unknown) {
   const state = ref<PageState>('loading')
+  /** When it last loaded what it shows. */
+  const loaded = { at: Number.NEGATIVE_INFINITY }
   let latest = 0
 
-  /** Answers whether it has loaded; nothing, where a newer load has taken its place. */
   async function reload() {
     const turn = ++latest
     if (state.value === 'error') state.value = 'loading'
@@ -21,11 +25,12 @@ export function useLoad(load: () => unknown) {
     } catch (error) {
       console.error('[page]', error)
     }
-    if (turn !== latest) return undefined
+    if (turn !== latest) return
     state.value = isLoaded ? 'ready' : 'error'
-    return isLoaded
+    loaded.at = isLoaded ? Date.now() : Number.NEGATIVE_INFINITY
   }
-  return { state, reload }
+  onPullDownRefresh(reload)
+  return { state, reload, loaded }
 }
 
 export interface Guarded {
@@ -41,21 +46,15 @@ export interface Guarded {
  */
 export function useGuardedPage(load: () => unknown, { freshFor = 0, standsOn = [] }: Guarded = {}) {
   const page = usePage()
-  const { state, reload: loadAnew } = useLoad(load)
-  let loadedAt = Number.NEGATIVE_INFINITY
-
-  async function reload() {
-    const isLoaded = await loadAnew()
-    if (isLoaded !== undefined) loadedAt = isLoaded ? Date.now() : Number.NEGATIVE_INFINITY
-  }
+  const { state, reload, loaded } = useLoad(load)
 
   onShow(async () => {
     const isSignedIn = await requireLogin({ verifyWithServer: true })
-    if (isSignedIn && Date.now() - loadedAt >= freshFor) await reload()
+    if (isSignedIn && Date.now() - loaded.at >= freshFor) await reload()
   })
   const leave = newsCame.join(kinds => {
     if (!standsOn.some(kind => kinds.has(kind))) return
-    loadedAt = Number.NEGATIVE_INFINITY // it loads on its next show
+    loaded.at = Number.NEGATIVE_INFINITY // it loads on its next show
     if (page.shown) void reload()
   })
   onScopeDispose(leave)

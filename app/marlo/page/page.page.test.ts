@@ -85,6 +85,8 @@ test('a guarded page asks on every show, and loads when the user is signed in an
   await reload() // by a button, while the last good load is still fresh
   await showAgain(0)
   expect([load.mock.calls.length, state.value]).toEqual([5, 'ready'])
+  await page.pulled.call()
+  expect(load).toHaveBeenCalledTimes(6)
   expect(phone.requireLogin).toHaveBeenCalledTimes(6)
 })
 

@@ -5,7 +5,6 @@ import { type Envelope, fieldsOf, type Id, isOk, rowsOf } from '#core/value'
 import { useGuardedPage } from '@/marlo/page/guarded'
 import type { CallOptions } from '@/marlo/request'
 import { useWorkspaceStore } from '@/marlo/store/workspace'
-import { onPullDownRefresh } from '@/phone/hooks'
 
 type Ask = (id: Id, options: CallOptions) => Promise<Envelope | false>
 interface Source<Whole, Part> {
@@ -38,7 +37,6 @@ export function useReading<Whole extends { id: Id }, Part>(id: Id, source: Sourc
     others.value = { whole: source.whole(whole.data), parts: rowsOf(parts.data).map(source.part) }
     return true
   })
-  onPullDownRefresh(reload)
 
   const whole = computed(() => own.value ?? others.value?.whole)
   return {
