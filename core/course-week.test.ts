@@ -28,7 +28,7 @@ test('in English a week has English days', () => {
   expect(monday?.label).toBe('Mon')
 })
 
-test('assignments and exams are stacked by how many courses the day has', () => {
+test('assignments are stacked by how many courses the day has', () => {
   expect([0, 1, 2].map(place => placeInStack(place, 3).top)).toEqual([154, 238, 322])
 })
 

@@ -56,7 +56,7 @@ export function placeOfCourse({ startTime, endTime }: Times): Place {
   return { top, height }
 }
 
-/** Assignments and exams have no place in the day: they are stacked, clear of the day's first words. */
+/** What has no time of day is stacked, clear of the day's first words. */
 export const placeInStack = (place: number, courseCount: number): Place => {
   return { top: 100 + 18 * courseCount + 84 * place, height: 72 }
 }
@@ -77,7 +77,7 @@ export function sideBySide<Block extends { top: number; bottom: number }>(blocks
 }
 
 /** The hours beside the grid: more than the usual ones where a course begins earlier or ends later. */
-export function hoursFor(courses: readonly Course[]) {
+export function hoursFor(courses: readonly Times[]) {
   const starts = courses
     .filter(({ startTime }) => startTime)
     .map(({ startTime }) => Math.floor(minutesOf(startTime) / 60))

@@ -59,6 +59,12 @@ const shortDay = (day: Day) => (day ? shortDate(day) : '未设置')
 /** "9/1 ~ 1/15" */
 export const semesterSpan = ({ startDate, endDate }: Semester) => `${shortDay(startDate)} ~ ${shortDay(endDate)}`
 
+/** Where a semester stands today, in a word. */
+export function semesterState({ startDate, endDate }: Semester, today: Day) {
+  if (startDate > today) return '未开始'
+  return endDate && endDate < today ? '已结束' : '进行中'
+}
+
 /** "第 8 周"; outside the semester no week has a number. */
 export function weekTitle(semester: Semester | null, today: Day) {
   const { startDate = '', endDate = '' } = semester ?? {}

@@ -21,7 +21,7 @@ export const env = {
   supportEmail: setting(import.meta.env.VITE_SUPPORT_EMAIL, ''),
 }
 
-export const appInfo = { name: 'Tallora', displayName: '澄序记' }
+export const appInfo = { name: 'Tallora', displayName: '澄序记', version: '1.0.0' }
 
 export const AppConfig = {
   appname: appInfo.displayName,

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import type { Fields } from '#core/value'
-import { env } from '@/marlo/config'
+import { appInfo, env } from '@/marlo/config'
 import { translateOrFallback } from '@/marlo/helper/translate'
 import { useSysStore } from './sys'
 import { useUserStore } from './user'
@@ -45,7 +45,7 @@ export const useAppStore = defineStore('app', {
       this.info = {
         name: '澄序记',
         logo: '',
-        version: 'MVP 0.1.0',
+        version: appInfo.version,
         copyright: '生活管理超级应用',
         copytime: 'Quenmark MVP',
         cdnurl: '',

@@ -26,7 +26,9 @@ export const useSemesterStore = defineStore('semester', () => {
   })
   const semesterList = semesters.list
 
-  const currentSemester = computed(() => semesterList.value.find(({ isCurrent }) => isCurrent) ?? null)
+  const currentSemester = computed(
+    () => semesterList.value.find(({ isCurrent, isArchived }) => isCurrent && !isArchived) ?? null,
+  )
   const activeSemesters = computed(() => semesterList.value.filter(({ isArchived }) => !isArchived))
   const archivedSemesters = computed(() => semesterList.value.filter(({ isArchived }) => isArchived))
 

@@ -27,16 +27,24 @@ export function dayCards({ courses, assignments, exams }: StudyDay): Card[] {
     color: course.color,
     ...placeOfCourse(course),
   }))
-  const events = [
+  const examCards = exams.map(({ id, title, courseName, examTime }) => ({
+    kind: 'exam' as const,
+    id,
+    title: `📋 ${title}`,
+    texts: [examTime, courseName || '考试安排'],
+    color: '',
+    startTime: examTime,
+    endTime: '',
+  }))
+  const timed = examCards.filter(({ startTime }) => startTime).map(exam => ({ ...exam, ...placeOfCourse(exam) }))
+  const untimed = [
     ...assignments.map(({ id, title, courseName }) => {
-      return { kind: 'assignment' as const, id, title: `📝 ${title}`, texts: [courseName || '未关联课程'] }
+      return { kind: 'assignment' as const, id, title: `📝 ${title}`, texts: [courseName || '未关联课程'], color: '' }
     }),
-    ...exams.map(({ id, title, courseName, examTime }) => {
-      return { kind: 'exam' as const, id, title: `📋 ${title}`, texts: [examTime, courseName || '考试安排'] }
-    }),
-  ].map((event, i) => ({ ...event, color: '', ...placeInStack(i, courses.length) }))
+    ...examCards.filter(({ startTime }) => !startTime),
+  ].map((event, i) => ({ ...event, ...placeInStack(i, courses.length) }))
 
-  const stacks = [...lessons.map(lesson => [lesson]), events].filter(([first]) => first)
+  const stacks = [...[...lessons, ...timed].map(card => [card]), untimed].filter(([first]) => first)
   const places = stacks.map(cards => ({ cards, top: cards[0]!.top, bottom: Math.max(...cards.map(bottomOf)) }))
   return sideBySide(places).flatMap(({ cards, lane, lanes }) =>
     cards.map(card => ({ ...card, lane, lanes, key: `${card.kind} ${card.id}` })),
