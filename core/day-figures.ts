@@ -34,12 +34,15 @@ export const tasksDone = (tasks: DayRecords['tasks'], today: Day) => countDays(d
 const keptDays = (habits: DayRecords['habits']) => habits.flatMap(({ checkInDates }) => checkInDates)
 export const habitCheckIns = (habits: DayRecords['habits']) => countDays(keptDays(habits))
 
+const goalDays = (goals: DayRecords['goals']) => goals.flatMap(({ checkinRecords }) => checkinRecords)
+export const goalCheckIns = (goals: DayRecords['goals']) => countDays(goalDays(goals))
+
 /** All that somebody did on a day, whatever it was. */
 export const activities = ({ tasks, habits, goals, diaries, memos, entries }: DayRecords, today: Day) =>
   countDays([
     ...doneDays(tasks, today),
     ...keptDays(habits),
-    ...goals.flatMap(({ checkinRecords }) => checkinRecords),
+    ...goalDays(goals),
     ...diaries.map(({ diaryDate }) => diaryDate),
     ...memos.map(({ createTime }) => createTime.slice(0, 10)),
     ...entries.map(({ date }) => date),

@@ -120,6 +120,16 @@ const cases = [
     stranger: [seen, seen, done, forbidden, forbidden, forbidden],
   },
   {
+    kind: 'smartTemplate',
+    path: '/tallora/smart-template',
+    record: { name: '周报', isPublic: true },
+    by: { list: 'list', search: 'search-public?keyword=周' },
+    helps: { isSystem: true },
+    changes: { name: '改' },
+    member: [seen, seen, done, forbidden, forbidden, forbidden],
+    stranger: [seen, seen, done, forbidden, forbidden, forbidden],
+  },
+  {
     kind: 'notice',
     path: '/notice',
     record: { title: '公告', isPublic: true },

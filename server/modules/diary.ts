@@ -17,7 +17,7 @@ const recording = record({
 })
 
 /** A day may have several: two devices without a network may each write one. */
-const diaries = records(
+export const diaries = records(
   'diary',
   {
     diaryDate: day.named('日期'),

@@ -11,7 +11,7 @@ import { routes } from '../routes'
 
 const { open, running, paused, completed, cancelled } = focusStatus
 
-const sessions = records(
+export const sessions = records(
   'focus',
   {
     /** Sessions outlive their task. */

@@ -10,7 +10,7 @@ import { routes } from '../routes'
 
 const { title, description } = goalTexts
 
-const goals = records(
+export const goals = records(
   'goal',
   {
     title: limited(title).required,

@@ -13,7 +13,7 @@ import { routes } from '../routes'
 
 const { title, description } = habitTexts
 
-const habits = records(
+export const habits = records(
   'habit',
   {
     title: limited(title).required,
@@ -42,7 +42,7 @@ const habits = records(
 )
 
 /** A day has one. It stays with its habit and its day. */
-const checkIns = records(
+export const checkIns = records(
   'habitCheckIn',
   {
     habitId: id.partOf('habit'),

@@ -6,7 +6,7 @@ import { routes } from '../routes'
 
 const { title, content, tags } = memoTexts
 
-const memos = records(
+export const memos = records(
   'memo',
   {
     title: limited(title),

@@ -60,7 +60,7 @@ const titles: [folder: string, pages: Record<string, string | undefined>][] = [
       'diary-edit': '写日记',
       'lifestage-wizard': '人生阶段转换',
       'lifestage-profile': '人生档案',
-      'insights/index': 'AI洞察',
+      'insights/index': '洞察',
       'task/list': '任务',
     },
   ],

@@ -1,13 +1,15 @@
-import { del, fields, get, post, productApi } from '../table'
+import { del, fields, get, of, post, productApi } from '../table'
 
 export const ReportsApi = productApi({
-  getReportsList: get('/tallora/reports/list', { query: fields, loading: true }),
+  getReportsList: get('/tallora/reports/list', { query: fields }),
   generateWeeklyReport: post('/tallora/reports/weekly', { body: ['startDate', 'endDate'], loading: true }),
   generateMonthlyReport: post('/tallora/reports/monthly', { body: ['year', 'month'], loading: true }),
   getReportDetail: get('/tallora/reports/<id>', { loading: true }),
-  shareReport: post('/tallora/reports/<id>/share', { loading: true }),
+  /** By a link, for whoever has it. */
+  getSharedReport: get('/tallora/reports/shared/<token>', { auth: false }),
+  /** Answers the token of its link. */
+  shareReport: post('/tallora/reports/<id>/share', { loading: true, reply: of<string> }),
   deleteReport: del('/tallora/reports/<id>', { loading: true }),
-  exportReport: post('/tallora/reports/<id>/export', { body: ['format'], loading: true }),
 })
 
 export default ReportsApi

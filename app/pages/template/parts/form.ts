@@ -1,0 +1,112 @@
+// What the form of a template shows, and the template that it makes.
+import {
+  contentOf,
+  type SmartTemplate,
+  type TemplateType,
+  targetOf,
+  templateTypes,
+  variablesIn,
+  variablesOf,
+} from '#core/smartTemplate'
+import { type Fields, lookUp, parseJson, textOf, toInteger } from '#core/value'
+
+interface ContentField {
+  name: 'title' | 'description' | 'content' | 'location'
+  label: string
+  hint: string
+  /** Characters of a long one. */
+  max?: number
+}
+/** The texts of each type, as they are asked for. */
+const texts: Record<TemplateType, ContentField[]> = {
+  TASK: [
+    { name: 'title', label: '任务标题', hint: '任务标题，如：完成{{project_name}}的{{task_type}}' },
+    { name: 'description', label: '任务描述', hint: '任务描述，可使用变量', max: 500 },
+  ],
+  GOAL: [
+    { name: 'title', label: '目标名称', hint: '目标名称，如：{{goal_name}}' },
+    { name: 'description', label: '目标描述', hint: '目标描述，可使用变量', max: 500 },
+  ],
+  DIARY: [
+    {
+      name: 'content',
+      label: '日记模板',
+      hint: '日记内容模板，可使用变量\n例如：今天是{{date}}，我的心情是{{mood}}。',
+      max: 5000,
+    },
+  ],
+  SCHEDULE: [
+    { name: 'title', label: '日程标题', hint: '日程标题，如：{{course_name}}' },
+    { name: 'location', label: '地点', hint: '地点，如：{{location}}' },
+    { name: 'description', label: '备注', hint: '备注，可使用变量', max: 500 },
+  ],
+  MEMO: [
+    { name: 'title', label: '备忘标题', hint: '备忘标题' },
+    { name: 'content', label: '备忘内容', hint: '备忘内容，可使用变量', max: 1000 },
+  ],
+}
+/** None for a type that a newer app has made: its content is edited as it stands. */
+export const textsOf = (type: string) => lookUp<ContentField[]>(texts, type)
+
+export const priorities = ['重要紧急', '重要不紧急', '不重要紧急', '不重要不紧急'].map((text, i) => ({
+  value: i + 1,
+  text,
+}))
+export const signs = [...'📋🎯📔📅📝💼🏠💰🏃📚🎨🔧']
+export const types = templateTypes.map(({ value, text, icon }) => ({ value: value as string, text, icon }))
+
+export function formOf(template: SmartTemplate) {
+  const { name, description, templateType, category, isPublic, icon, templateData } = template
+  const { title, description: about, content, location, targetCount, priority } = contentOf(template)
+  return {
+    name,
+    description,
+    templateType,
+    category,
+    isPublic,
+    icon,
+    content: {
+      title: textOf(title),
+      description: textOf(about),
+      content: textOf(content),
+      location: textOf(location),
+      targetCount: textOf(targetCount) || '30',
+      priority: toInteger(priority) || 1,
+      raw: templateData,
+    },
+    variables: [...variablesOf(template)].map(([name, defaultValue]) => ({ name, defaultValue })),
+  }
+}
+export type TemplateForm = ReturnType<typeof formOf>
+
+function recordOf({ templateType: type, content }: TemplateForm): Fields {
+  const said = Object.fromEntries((textsOf(type) ?? []).map(({ name }) => [name, content[name]]))
+  if (type === 'TASK') return { ...said, priority: content.priority }
+  return type === 'GOAL' ? { ...said, targetCount: targetOf(content.targetCount) } : said
+}
+export const dataOf = (form: TemplateForm) =>
+  textsOf(form.templateType) ? JSON.stringify(recordOf(form)) : form.content.raw
+
+/** Of two rows with the same name the later one counts. */
+export const variablesText = ({ variables }: Pick<TemplateForm, 'variables'>) =>
+  JSON.stringify(
+    Object.fromEntries(
+      variables.filter(({ name }) => name.trim()).map(({ name, defaultValue }) => [name.trim(), defaultValue]),
+    ),
+  )
+
+/** Each name in the texts has a row. One that came by itself, into `found`, goes when its name does. */
+export function rowsOf(form: TemplateForm, found: Set<string>) {
+  const names = variablesIn(recordOf(form))
+  const isOver = ({ name, defaultValue }: TemplateForm['variables'][number]) =>
+    found.has(name) && !defaultValue && !names.includes(name)
+  const rows = form.variables.filter(row => !isOver(row))
+  const added = names.filter(name => !rows.some(row => row.name.trim() === name))
+  for (const name of added) found.add(name)
+  return [...rows, ...added.map(name => ({ name, defaultValue: '' }))]
+}
+
+export function problemOf(form: TemplateForm) {
+  if (!form.name.trim()) return '请输入模板名称'
+  return parseJson(dataOf(form)) ? undefined : '模板数据格式错误'
+}

@@ -1,0 +1,5 @@
+import { indigo, tile } from '../shapes.mjs'
+
+export default {
+  'static/tallo/feature-reports.svg': tile('file-chart-column', indigo),
+}

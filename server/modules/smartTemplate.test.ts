@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import type { Fields } from '#core/value'
+import { startServer } from '../testing'
+
+const base = '/tallora/smart-template'
+const { person } = await startServer({ clock: () => Date.parse('2027-01-03T01:30:00Z') })
+type Person = Awaited<ReturnType<typeof person>>
+const make = async (user: Person, template: Fields) => {
+  const { templateData, ...rest } = template
+  const sent = { name: '我的模板', templateData: JSON.stringify(templateData ?? {}), ...rest }
+  return user<number>(`POST ${base}/create`, sent)
+}
+const apply = (user: Person, id: number, values: Fields = {}, headers = {}) =>
+  user<{ id: number; type: string }>(`POST ${base}/apply-template?templateId=${id}`, values, headers)
+const listOf = async (user: Person, route: string) => (await user<Fields[]>(`GET ${route}`)).data
+
+test('what others made public can be applied and rated, and not changed', async () => {
+  const [maker, user] = [await person(), await person()]
+  const { data: id } = await make(maker, { templateData: { title: '{{项目名}}' }, isPublic: true })
+  const once = { 'change-id': 'change_1' }
+  const made = await apply(user, id, { 项目名: '"A" & {{date}}' }, once)
+  expect(made).toMatchObject({ code: 0, data: { id: expect.any(Number), type: 'TASK' } })
+  expect(await apply(user, id, { 项目名: '"A" & {{date}}' }, once)).toEqual(made)
+  expect(await listOf(user, '/tallora/task/list')).toMatchObject([{ id: made.data.id, title: '"A" & {{date}}' }])
+  expect(await listOf(maker, '/tallora/task/list')).toEqual([])
+
+  for (const [who, rating] of [
+    [user, 1],
+    [user, 5],
+    [maker, 2],
+  ] as const)
+    await who(`POST ${base}/rate-template?templateId=${id}&rating=${rating}`)
+  const find = async (who: Person) => (await listOf(who, `${base}/list`)).find(each => each.id === id)
+  const figures = { usageCount: 1, ratingCount: 2, averageRating: 3.5, rating: 3.5 }
+  expect(await find(user)).toMatchObject({ ...figures, userRating: 5, sharedAs: 'reader' })
+  expect(await find(maker)).toMatchObject({ ...figures, userRating: 2, sharedAs: null })
+  expect((await user(`POST ${base}/rate-template?templateId=${id}&rating=6`)).code).not.toBe(0)
+
+  await maker(`PUT ${base}/update`, { id, isPublic: false })
+  expect([await find(user), (await apply(user, id)).code]).toEqual([undefined, 410])
+})
+
+test('the server brings templates of all types, with variables, and each can be applied', async () => {
+  const user = await person()
+  const system = await listOf(user, `${base}/system`)
+  expect(new Set(system.map(({ templateType }) => templateType)).size).toBe(5)
+  for (const { id, sharedAs, isSystem, templateData } of system) {
+    expect([sharedAs, isSystem, templateData]).toEqual(['reader', true, expect.stringContaining('{{')])
+    expect((await apply(user, Number(id))).data.id).toBeGreaterThan(0)
+  }
+  expect(await listOf(await person(), `${base}/list`)).toHaveLength(system.length)
+  expect(await listOf(user, `${base}/get-recommendations`)).toEqual([])
+  expect(await listOf(user, `${base}/popular?templateType=GOAL`)).toMatchObject([{ usageCount: 1 }])
+})
+
+test('a record has the limits of its kind, and a day has one diary entry', async () => {
+  const user = await person()
+  const { data: memo } = await make(user, { templateType: 'MEMO', templateData: { title: '{{a}}{{a}}', content: '' } })
+  expect(await apply(user, memo, { a: 'x'.repeat(150) })).toMatchObject({ code: 400, msg: '标题最多 200 个字' })
+  const { data: diary } = await make(user, { templateType: 'DIARY', templateData: { content: '晴' } })
+  expect((await apply(user, diary)).code).toBe(0)
+  expect((await apply(user, diary)).msg).toBe('该日期已有日记')
+  expect(await listOf(user, '/tallora/diary/list')).toMatchObject([{ content: '晴', diaryDate: '2027-01-03' }])
+})
+
+test.each([
+  ['no JSON', { templateData: '{{a}}' }, '模板内容不正确'],
+  ['no record', { templateData: '[]' }, '模板内容不正确'],
+  ['variables that are none', { variables: '5' }, '变量不正确'],
+  ['no name', { name: ' ' }, '请填写模板名称'],
+])('it refuses a template with %s', async (_what, template, msg) => {
+  const user = await person()
+  expect((await user(`POST ${base}/create`, { name: '模板', ...template })).msg).toBe(msg)
+})
