@@ -37,6 +37,8 @@ export interface AccountEntry {
   imageUrl: string
   walletId: Id
   tags: string[]
+  /** The family that it was spent for, and that sees it. */
+  familyId: Id
 }
 
 export const accountType = { expense: 1, income: 2 } as const
@@ -69,6 +71,7 @@ export function normalizeAccountEntry(value?: unknown): AccountEntry {
     imageUrl: textOf(record.imageUrl),
     walletId: idOf(record.walletId),
     tags: parseList(record.tags),
+    familyId: idOf(record.familyId),
   })
 }
 
@@ -86,6 +89,7 @@ export function buildAccountPayload(entry: Draft<AccountEntry>) {
     imageUrl: textOf(entry.imageUrl),
     walletId: idOf(entry.walletId) || null,
     tags: joinList(entry.tags),
+    familyId: idOf(entry.familyId) || null,
   }
 }
 

@@ -1,5 +1,6 @@
 // Families and teams: people who share some of their records.
 import { limitTexts } from './limits'
+import { type Id, sameId } from './value'
 
 /** The best first. Families call them OWNER, ADMIN and MEMBER. */
 export const groupRoles = ['owner', 'admin', 'member', 'viewer'] as const
@@ -15,6 +16,22 @@ export type GroupType = keyof typeof givenRoles
 /** Whether the one may change the other's role, and remove him. Nobody manages himself. */
 export const canManage = (mine: GroupRole, others: GroupRole) =>
   mine === 'owner' || (mine === 'admin' && others !== 'owner')
+
+/** What is written of a family or a team. */
+export interface AboutGroup {
+  name: string
+  description: string
+}
+
+interface Person {
+  userId: Id
+  role: string
+}
+const roleOf = ({ role }: Person) => groupRoles.find(known => known === role.toLowerCase()) ?? 'member'
+
+/** By their memberships; who has none manages nobody. */
+export const canManageMember = (me: Person | undefined, other: Person) =>
+  me !== undefined && !sameId(other.userId, me.userId) && canManage(roleOf(me), roleOf(other))
 
 export const groupTexts = limitTexts('group', {
   name: { name: '名称', longest: 50 },

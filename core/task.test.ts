@@ -59,6 +59,9 @@ test('a task with a title alone has all its fields', () => {
     repeatDays: '',
     repeatNthDay: null,
     sortOrder: 0,
+    familyId: null,
+    teamId: null,
+    assigneeId: null,
   })
 })
 

@@ -69,6 +69,10 @@ export interface Task {
   repeatNthDay: number
   monthDay: number
   sortOrder: number
+  /** The family or team that sees it, and the membership of whoever is to do it. */
+  familyId: Id
+  teamId: Id
+  assigneeId: Id
   createTime: DateTime
   createdAt: DateTime
   /** When it was done, as the server has it; '' where that isn't known yet. */
@@ -155,6 +159,9 @@ export function normalizeTask(value?: unknown): Task {
     repeatNthDay,
     monthDay: repeatNthDay,
     sortOrder: toNumber(record.sortOrder),
+    familyId: idOf(record.familyId),
+    teamId: idOf(record.teamId),
+    assigneeId: idOf(record.assigneeId),
     createTime,
     createdAt: createTime,
     completeTime: toDateTimeString(record.completeTime),
@@ -200,6 +207,9 @@ export function buildTaskPayload(task: Draft<Task>) {
     repeatDays: payloadWeekdays(task.repeatDays || task.repeatWeekdays),
     repeatNthDay: toInteger(task.repeatNthDay || task.monthDay) || null,
     sortOrder: toInteger(task.sortOrder),
+    familyId: idOf(task.familyId) || null,
+    teamId: idOf(task.teamId) || null,
+    assigneeId: idOf(task.assigneeId) || null,
     // at the end: behind them, every further field would take many times as long, and thousands are moved at once
     ...idField(task),
     ...(Array.isArray(task.subtasks) && { subtasks: task.subtasks.map(normalizeSubtask) }),

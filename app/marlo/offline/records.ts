@@ -6,6 +6,7 @@ import { computed, ref, shallowRef } from 'vue'
 import type { Change, Layer, SyncState } from '#core/change'
 import { isTempId, layChanges, recordOf, verdict } from '#core/change'
 import { newestFirst } from '#core/kinds'
+import { isOwn } from '#core/rights'
 import type { Draft, Fields, Id } from '#core/value'
 import { fieldsOf, groupBy, isRecord, listOf, rowsOf, sameId, toNumber } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
@@ -192,7 +193,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const askedAt = outbox.moment()
     const reply = await calls.detail(known, { isKept: true, timeout: 10_000, ...options })
     if (!reply || isLeft()) return
-    if (reply.code === 0 && isRecord(reply.data)) outbox.learn(dataType, reply.data, askedAt)
+    // somebody else's that he shares has no place in this list
+    if (reply.code === 0 && isRecord(reply.data) && isOwn(reply.data)) outbox.learn(dataType, reply.data, askedAt)
     const isOther = (record: Fields) => !sameId(record.id, known)
     if (reply.code === verdict.gone) setRecords(records.value.filter(isOther), version)
   })

@@ -19,6 +19,7 @@ export const TeamApi = productApi({
   getTeamMembers: get('/tallora/team/members', { query: ['teamId'] }),
   updateMemberRole: put('/tallora/team/member-role', { query: ['teamId', 'userId', 'role'] }),
   removeMember: del('/tallora/team/member', { query: ['teamId', 'userId'] }),
+  joinTeam: post('/tallora/team/join', { query: ['inviteCode'], toast: '已加入团队' }),
   leaveTeam: post('/tallora/team/leave', { query: ['teamId'] }),
 })
 
