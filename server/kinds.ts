@@ -89,7 +89,7 @@ export interface Options<S> {
   /** What the trash calls a record. */
   title?(row: Row<S>): string
   /**
-   * Encrypts every value, in the trash and among the kept answers too; the trash calls each record by this word. The
+   * Encrypts every value, in the trash and among the kept answers too; the trash keeps this word in place of a title. The
    * database reads them only to sort and filter a user's few hundred: not with `index`, `unique` or `days`. They name no
    * files, which would lie open beside them.
    */
@@ -135,6 +135,7 @@ export interface AnyRecords {
   get(owner: Owner, id: number): Stored
   update(owner: Owner, id: number, values: object): Stored
   remove(owner: Owner, id: number): true
+  titleOf(row: Fields): string
   removeForGood(owner: Owner, id: number): void
   lacksWhole(owner: Owner, row: Fields): boolean
   takeParts(owner: Owner, parent: string, ids: number[]): Removed[]

@@ -132,13 +132,18 @@ export class Records<S extends Shape> extends Parts<S> {
   remove(owner: Owner, id: number): true {
     const row = this.get(owner, id)
     const rows = this.takeOut(owner, [row])
-    const { offline, title, encrypted } = this.options
+    const { offline, encrypted } = this.options
     if (!offline) return true
-    const dataTitle = (encrypted ?? title?.(row) ?? String(row.title ?? '')).slice(0, 100)
+    const dataTitle = encrypted ?? this.titleOf(row)
     const tempId = encrypted ? '' : (row.tempId ?? '')
     const device = owner.device?.id ?? ''
     trash.create(owner, { dataType: trashCodeOf(this.kind), dataTitle, rows, recordId: id, tempId, device })
     return true
+  }
+
+  /** What the trash calls it. */
+  titleOf(row: Fields) {
+    return (this.options.title?.(row as Row<S>) ?? String(row.title ?? '')).slice(0, 100)
   }
 
   /** Past the trash. */
@@ -393,12 +398,20 @@ export const trash = records(
   },
 )
 
+const opened = (owner: Owner, { sealed, ...row }: Fields): Fields =>
+  sealed ? { ...row, ...owner.db.vault.open(String(sealed)) } : row
+
+/** An encrypted record's own title stands nowhere else. */
+export function deletedTitle(owner: Owner, { rows, dataTitle }: ReturnType<typeof trash.get>) {
+  const [first] = rows as Removed[]
+  return (first?.row.sealed && kinds.get(first.kind)?.titleOf(opened(owner, first.row))) || dataTitle
+}
+
 /** Puts a deleted record back where it was, with its parts. */
 export function restore(owner: Owner, entry: number) {
   const { rows } = trash.device.get(owner, entry)
   for (const [i, { kind, row }] of (rows as Removed[]).entries()) {
-    const { sealed, ...rest } = row
-    const whole = sealed ? { ...rest, ...owner.db.vault.open(String(sealed)) } : row
+    const whole = opened(owner, row)
     const records = kinds.get(kind)
     records?.insert(owner, i ? whole : records.placed(owner, whole))
   }

@@ -59,7 +59,8 @@ test('the database shows nothing of a period, deleted ones included', async () =
   expect(written).toContain('生理期记录')
   for (const secret of ['2026-11', '很累', '痛经']) expect(written).not.toContain(secret)
 
-  const [entry] = (await user<{ id: number }[]>('GET /tallora/trash?dataType=8')).data
+  const [entry] = (await user<{ id: number; dataTitle: string }[]>('GET /tallora/trash?dataType=8')).data
+  expect(entry?.dataTitle).toBe('11月3日 - 11月8日')
   await user(`POST /tallora/trash/restore/${entry?.id}`)
   expect((await user('GET /tallora/period/list')).data).toMatchObject([
     { id: deleted, endDate: '2026-11-08', remark: '很累' },

@@ -1,5 +1,5 @@
 import { addDays } from '#core/date'
-import { addMonths, monthOf } from '#core/month'
+import { addMonths, dayTitle, monthOf } from '#core/month'
 import { normalizePeriod, type PeriodRecord, periodTexts } from '#core/period'
 import { predictPeriod } from '#core/period-cycle'
 import { normalizePeriodSettings } from '#core/period-settings'
@@ -29,7 +29,12 @@ const periods = records(
     mood: whole.or(2),
     notes: limited(notes),
   },
-  { offline: true, encrypted: '生理期记录', most: 1000 },
+  {
+    offline: true,
+    encrypted: '生理期记录',
+    title: ({ startDate, endDate }) => `${dayTitle(startDate)}${endDate ? ` - ${dayTitle(endDate)}` : ' 开始'}`,
+    most: 1000,
+  },
 )
 
 /** What follows from all of them. */

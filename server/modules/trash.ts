@@ -2,29 +2,31 @@ import { addDays } from '#core/date'
 import { idOf } from '#core/value'
 import { sql } from '../database'
 import { id, list } from '../fields'
-import { restore, trash, trashDays } from '../records'
+import type { Owner } from '../owner'
+import { deletedTitle, restore, trash, trashDays } from '../records'
 import { routes } from '../routes'
 
-const about = ({ id, dataType, dataTitle, createTime }: ReturnType<typeof trash.get>) => ({
-  id,
-  dataType,
-  dataTitle,
-  deletedAt: createTime,
-  expiresAt: addDays(createTime.slice(0, 10), trashDays) + createTime.slice(10),
+const about = (user: Owner, entry: ReturnType<typeof trash.get>) => ({
+  id: entry.id,
+  dataType: entry.dataType,
+  dataTitle: deletedTitle(user, entry),
+  deletedAt: entry.createTime,
+  expiresAt: addDays(entry.createTime.slice(0, 10), trashDays) + entry.createTime.slice(10),
 })
 
 export default routes('/tallora/trash', {
   'GET ': {
     query: trash.asked,
     run: function* ({ user, query }) {
-      for (const entry of trash.each(user, query.dataType ? { dataType: idOf(query.dataType) } : {})) yield about(entry)
+      for (const entry of trash.each(user, query.dataType ? { dataType: idOf(query.dataType) } : {}))
+        yield about(user, entry)
     },
   },
   'GET /page': {
     query: trash.asked,
     run: ({ user, query }) => {
       const { list, total } = trash.page(user, query)
-      return { list: list.map(about), total }
+      return { list: list.map(entry => about(user, entry)), total }
     },
   },
   'POST /restore/:id': { query: { id }, run: ({ user, query }) => restore(user, query.id) },
