@@ -14,7 +14,7 @@ export const actions = new Map<string, (user: Owner, config: unknown, trigger: T
 /**
  * Declares an action under the name that rules have for it, with the settings that a rule gives it. It is also told
  * what set the rule off. One that may be long writes nothing yet and gives back the steps that do it (see a call's
- * `steps`).
+ * `steps`). One that brings about what other rules wait for gives that back, as a trigger.
  */
 export function action<const S extends Shape>(
   name: string,

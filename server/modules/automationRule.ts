@@ -1,6 +1,7 @@
 import { automationActions, parseRuleData, type RuleAction } from '#core/automationRule'
 import { actions, type Trigger } from '../actions'
 import { dateTime, Field, flag, id, text, whole } from '../fields'
+import type { Owner } from '../owner'
 import { records } from '../records'
 import { Refusal, refuse } from '../refusal'
 import { type Call, routes } from '../routes'
@@ -33,16 +34,39 @@ const rules = records('automationRule', {
 type Working = Pick<Call<object, object, false>, 'user' | 'part' | 'steps'>
 
 /** Does what one action says; answers why it couldn't. */
-async function attempt({ user, part, steps }: Working, { type, config }: RuleAction, trigger: Trigger) {
+async function attempt(call: Working, { type, config }: RuleAction, trigger: Trigger, done: Set<number>) {
   const { name = '执行这个动作' } = automationActions.find(({ id }) => id === type) ?? {}
   try {
     const run = actions.get(type) ?? refuse(`暂不支持自动${name}`)
-    const rest = await part(() => run(user, config, trigger))
-    if (Array.isArray(rest)) await steps(rest)
+    const rest = await call.part(() => run(call.user, config, trigger))
+    if (Array.isArray(rest)) await call.steps(rest)
+    else if (rest) await follow(call, rest as Trigger, done)
     return ''
   } catch (error) {
     if (error instanceof Refusal && error.code !== 401) return error.message
     throw error
+  }
+}
+
+/** Does all that a rule says; answers, for each action, why it couldn't. */
+async function carryOut(call: Working, rule: object, trigger: Trigger, done: Set<number>) {
+  const results: string[] = []
+  for (const action of parseRuleData(rule).actions.slice(0, mostActions))
+    results.push(await attempt(call, action, trigger, done))
+  return results
+}
+
+function count(user: Owner, id: number) {
+  const { triggerCount } = rules.get(user, id)
+  return rules.update(user, id, { lastTriggered: user.now, triggerCount: triggerCount + 1 }).triggerCount
+}
+
+/** One rule has brought about what others wait for. Each runs once, whatever they do to one another. */
+async function follow(call: Working, trigger: Trigger, done: Set<number>) {
+  for (const rule of rules.find(call.user, { trigger: trigger.type, isEnabled: true })) {
+    if (done.has(rule.id)) continue
+    done.add(rule.id)
+    if ((await carryOut(call, rule, trigger, done)).includes('')) await call.part(() => count(call.user, rule.id))
   }
 }
 
@@ -53,21 +77,19 @@ export default routes('/tallora/automation-rule', rules.crud, {
   },
   'POST /trigger': {
     body: { ruleId: id, taskId: id, recordId: id },
-    /** Whoever made the rule gets what can be done of it; only when that is nothing, he is told why. */
+    /**
+     * Whoever made the rule gets what can be done of it; only when that is nothing, he is told why. Answers how often it
+     * has run: asked twice for one thing, it ran once.
+     */
     prepare: async call => {
       const { user, body } = call
       const { ruleId, taskId, recordId } = body
       const { isEnabled, trigger, ...rule } = rules.first(user, { id: ruleId }) ?? refuse('自动化规则已删除')
       if (!isEnabled) refuse('规则已停用')
-      const results: string[] = []
-      for (const action of parseRuleData(rule).actions.slice(0, mostActions))
-        results.push(await attempt(call, action, { type: trigger, taskId, recordId }))
+      const results = await carryOut(call, rule, { type: trigger, taskId, recordId }, new Set([ruleId]))
       // he ticked off a task, say: the words have to tell that it was the rule that failed
       if (!results.includes('')) refuse(`规则"${rule.name}"没有执行：${results[0] ?? '规则里没有可以执行的动作'}`)
-      return () => {
-        const { triggerCount } = rules.get(user, ruleId)
-        return !!rules.update(user, ruleId, { lastTriggered: user.now, triggerCount: triggerCount + 1 })
-      }
+      return () => count(user, ruleId)
     },
   },
 })

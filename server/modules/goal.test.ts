@@ -50,8 +50,11 @@ test('a rule moves its own goal on, up to its target', async () => {
   const { id, read } = await goalOf(user, { targetCount: 15 })
   const action = { type: 'update_goal', config: { goalId: id, progress: 10 } }
   const { run } = await ruleOf(user, 'task_completed', action)
-  await run()
-  await run()
+  const party = { type: 'create_task', config: { title: '庆祝' } }
+  await ruleOf(user, 'goal_achieved', { type: 'update_goal', config: { goalId: id, progress: -5 } }, party, action)
+  const parties = async () => (await user<unknown[]>('GET /tallora/task/list')).data.length
+  expect([(await run()).data, await parties()]).toEqual([1, 0])
+  expect([(await run()).data, await parties()]).toEqual([2, 1])
   expect(await read()).toMatchObject({ currentValue: 15, status: 1 })
   expect((await (await ruleOf(other, 'task_completed', action)).run()).msg).toContain('记录不存在或已删除')
 })

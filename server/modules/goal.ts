@@ -1,6 +1,6 @@
 import { verdict } from '#core/change'
 import { checkInOn, goalStatus, goalStatusOf, goalTexts, isCheckedIn, takeBackOn } from '#core/goal'
-import { action } from '../actions'
+import { action, type Trigger } from '../actions'
 import { sql } from '../database'
 import { dateTime, day, id, limited, list, number, oneOf, text, whole } from '../fields'
 import { records } from '../records'
@@ -41,9 +41,11 @@ export const goals = records(
 )
 
 action('update_goal', { goalId: id, progress: number.required.named('进度增量') }, (user, { goalId, progress }) => {
-  const { currentValue, targetValue } = goals.get(user, goalId)
+  const { currentValue, targetValue, status } = goals.get(user, goalId)
   const most = targetValue > 0 ? Math.max(targetValue, currentValue) : Infinity
-  goals.update(user, goalId, { currentValue: Math.min(most, Math.max(0, currentValue + progress)) })
+  const goal = goals.update(user, goalId, { currentValue: Math.min(most, Math.max(0, currentValue + progress)) })
+  const isReached = status !== goalStatus.completed && goal.status === goalStatus.completed
+  return isReached && ({ type: 'goal_achieved', taskId: 0, recordId: goalId } satisfies Trigger)
 })
 
 const newest = { order: sql`reachedTime DESC`, limit: mostNotices }

@@ -3,7 +3,7 @@ import { shallowReactive } from 'vue'
 import type { AutomationAction, AutomationRule, AutomationTrigger } from '#core/automationRule'
 import { automationActions, automationTriggers, formatRuleData, parseRuleData } from '#core/automationRule'
 import type { Draft, Envelope, Fields, Id } from '#core/value'
-import { isOk, rowsOf } from '#core/value'
+import { isOk, rowsOf, toNumber } from '#core/value'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
 import { today } from '@/marlo/helper/today'
 import { kinds } from '@/marlo/offline/kinds'
@@ -11,6 +11,7 @@ import { together } from '@/marlo/offline/together'
 import type { CallOptions } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
 import { OneWrite } from '@/marlo/store/one-write'
+import { toast } from '@/phone/feedback'
 
 interface ServiceResult {
   success: boolean
@@ -150,6 +151,12 @@ export class AutomationService {
     const reply = await api.trigger(call, options)
     if (reply && options?.changeId) this.answered.add(options.changeId)
     if (reply && !isOk(reply)) void this.loadRules() // another device may have changed or deleted it
+    // a rule that had run for this before, on another device say, didn't run again
+    const [before, now] = [this.rules.find(rule => rule.id === id)?.triggerCount ?? 0, toNumber(reply && reply.data)]
+    if (isOk(reply) && now > before) {
+      this.rules = this.rules.map(rule => (rule.id === id ? { ...rule, triggerCount: now } : rule))
+      if (!options?.silent) toast('规则已触发')
+    }
     return outcomeOf(reply, '触发失败')
   }
 

@@ -24,7 +24,7 @@ export const CustomizationApi = {
       query: ['id', 'enabled'],
       toast: ({ enabled }) => (enabled === true ? '规则已启用' : '规则已禁用'),
     }),
-    trigger: post('/tallora/automation-rule/trigger', { body: fields, toast: '规则已触发' }),
+    trigger: post('/tallora/automation-rule/trigger', { body: fields }),
   }),
 }
 
