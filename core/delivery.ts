@@ -9,3 +9,10 @@ export const couriers = [
   '京东快递',
   '邮政EMS',
 ].map((name, i) => ({ id: i + 1, name }))
+
+/** Where a parcel was, as the shop wrote it. */
+export interface ExpressTrack {
+  content: string
+  /** Milliseconds. */
+  time: number
+}

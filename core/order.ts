@@ -1,5 +1,5 @@
 // Orders of the shop. Amounts are whole fen, times milliseconds.
-import type { DeliveryType, Property } from './goods'
+import { type DeliveryType, deliveryTypes, type Property } from './goods'
 
 export const orderStatus = { unpaid: 0, paid: 10, shipped: 20, completed: 30, closed: 40 } as const
 
@@ -23,11 +23,17 @@ export interface TradeOrderItem {
   count: number
   /** For all pieces, after everything that was taken off. */
   payPrice: number
+  /** What points paid of it: a refund gives them back. */
+  pointPrice: number
   /** Also when the whole order was closed, without a request for this line. */
   isRefunded: boolean
   /** One of `itemAfterSale`. */
   afterSaleStatus: number
   afterSaleId: number
+  /** Its buyer has said what he thinks of it. */
+  commentStatus: boolean
+  /** Why it can't be refunded by itself now, if so: "待成团". */
+  status_text?: string
 }
 
 export interface TradeOrder {
@@ -63,9 +69,85 @@ export interface TradeOrder {
   pickUpVerifyCode: string
   logisticsName: string
   logisticsNo: string
+  /** Each line has its comment; one that was refunded needs none. */
+  commentStatus: boolean
   createTime: number
   items: TradeOrderItem[]
 }
+
+/** An order as its member is shown it. */
+export interface MembersOrder extends TradeOrder {
+  payStatus: boolean
+  payChannelName: string
+  /** Pieces. */
+  productCount: number
+  /** The group-buy that it is a part of. */
+  combinationRecordId?: number
+}
+
+/** What its buyer says of a line. */
+export interface OrderItemComment {
+  anonymous: boolean
+  /** 1 to 5 stars, as the next. */
+  descriptionScores: number
+  benefitScores: number
+  content: string
+  picUrls: string[]
+}
+
+const { unpaid, paid, shipped, completed, closed } = orderStatus
+
+/** "待提货" */
+export function orderStatusText({ status, deliveryType, commentStatus }: TradeOrder) {
+  if (status === paid && deliveryType === deliveryTypes.pickUp) return '待提货'
+  if (status === completed && !commentStatus) return '待评价'
+  return { [unpaid]: '待付款', [paid]: '待发货', [shipped]: '待收货', [completed]: '已完成' }[status] ?? '已关闭'
+}
+
+/** A sentence about where it stands. */
+export function orderStatusHint({ status, deliveryType, commentStatus, refundPrice }: TradeOrder) {
+  if (status === unpaid) return '请尽快付款，超时订单会自动取消'
+  if (status === paid) return deliveryType === deliveryTypes.pickUp ? '请凭核销码到门店提货' : '商家正在准备商品'
+  if (status === shipped) return '包裹已寄出，收到后请确认收货'
+  if (status === completed) return commentStatus ? '交易已完成，感谢惠顾' : '说说使用感受，分享给想买的人'
+  return refundPrice ? '款项已退回' : '订单已取消'
+}
+
+/** How its status is coloured, by a class of this name. */
+export const orderStatusColor = ({ status }: Pick<TradeOrder, 'status'>) =>
+  ({ [unpaid]: 'danger-color', [completed]: 'success-color', [closed]: 'info-color' })[status] ?? 'warning-color'
+
+export type OrderButton = 'combination' | 'confirm' | 'express' | 'cancel' | 'comment' | 'delete' | 'pay'
+
+/** What its member can do with it. */
+export function orderButtons(order: MembersOrder): OrderButton[] {
+  const { status, logisticsNo, commentStatus, combinationRecordId } = order
+  const can: Record<OrderButton, boolean> = {
+    combination: Boolean(combinationRecordId),
+    confirm: status === shipped,
+    express: logisticsNo !== '' && status !== closed,
+    cancel: status === unpaid,
+    comment: status === completed && !commentStatus,
+    delete: status === completed || status === closed,
+    pay: status === unpaid,
+  }
+  return (Object.keys(can) as OrderButton[]).filter(name => can[name])
+}
+
+/** Its member may ask for the money of this line. */
+export const canAskBack = ({ status }: TradeOrder, { isRefunded, afterSaleStatus, status_text }: TradeOrderItem) =>
+  status !== unpaid && status !== closed && !isRefunded && afterSaleStatus === itemAfterSale.none && !status_text
+
+/** Its buyer hasn't said what he thinks of it; what was refunded needs no comment. */
+export const lacksComment = ({ commentStatus, isRefunded }: TradeOrderItem) => !commentStatus && !isRefunded
+
+/** All others are refunded. */
+export const isLastOf = ({ items }: TradeOrder, itemId: number) =>
+  items.every(({ id, isRefunded }) => isRefunded || id === itemId)
+
+/** What comes back for a line: with the last one also the freight, if nothing was sent. */
+export const refundOf = (order: TradeOrder, { id, payPrice }: TradeOrderItem) =>
+  payPrice + (order.status === paid && isLastOf(order, id) ? order.deliveryPrice : 0)
 
 /** Unpaid ones hold goods that others want. */
 export const mostUnpaid = 10

@@ -11,10 +11,27 @@ export type PayApp = (typeof payApps)[keyof typeof payApps]
 
 export type PayChannel = 'wallet' | 'mock'
 
-/** How each can be paid: a balance doesn't grow out of itself. */
-export const payChannels: Record<PayApp, readonly PayChannel[]> = {
-  [payApps.order]: ['wallet', 'mock'],
-  [payApps.recharge]: ['mock'],
+/** How each can be paid. A balance doesn't grow out of itself. */
+export const payChannelsOf = (app: PayApp, isSimulated: boolean): PayChannel[] => [
+  ...(app === payApps.order ? (['wallet'] as const) : []),
+  ...(isSimulated ? (['mock'] as const) : []),
+]
+export const payChannelNames: Record<PayChannel, string> = { wallet: '余额支付', mock: '模拟支付' }
+
+/** Stands wherever somebody could take it for real. */
+export const simulatedNotice = '示例商店：付款是模拟的，商品不会真的寄出'
+
+/** What is to be paid, as its payer sees it. */
+export interface PayOrder {
+  id: number
+  no: string
+  /** One of `payStatus`. */
+  status: number
+  price: number
+  expireTime: number
+  appId: PayApp
+  /** The order or the recharge that it is for. */
+  merchantOrderId: number
 }
 
 /** A payment that has run out is closed, whether anybody has done that yet or not. */
@@ -29,3 +46,16 @@ export const rechargePackages = [
   { id: 4, payPrice: 50_000, bonusPrice: 5000 },
 ]
 export const largestRecharge = 500_000
+export type RechargePackage = (typeof rechargePackages)[number]
+
+/** A recharge that was paid. */
+export interface WalletRecharge {
+  id: number
+  payPrice: number
+  bonusPrice: number
+  /** 10 is refunded. */
+  refundStatus: number
+  payChannelName: string
+  payOrderChannelOrderNo: string
+  payTime: number
+}

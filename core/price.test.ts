@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type PriceStep, priceOf } from './price'
+import { type PriceStep, priceOf, takeOff } from './price'
 
 const goods = [
   { spuId: 1, skuId: 1, categoryId: 1, price: 1000, count: 2 },
@@ -27,4 +27,18 @@ test.each([
   expect(price).toMatchObject(figures)
   const { totalPrice, deliveryPrice, discountPrice, couponPrice, pointPrice, payPrice } = price
   expect(totalPrice + deliveryPrice - discountPrice - couponPrice - pointPrice).toBe(payPrice)
+})
+
+test.each([
+  [[100, 100, 100], 100, [67, 66, 67]],
+  [[1, 1, 1], 2, [0, 1, 0]],
+  [[0, 999, 1], 999, [0, 1, 0]],
+  [[250, 50], 999, [0, 0]],
+  [[0], 5, [0]],
+])('of %o each line bears its share of %i, to the fen', (prices, amount, left) => {
+  const lines = takeOff(
+    prices.map(payPrice => ({ payPrice })),
+    amount,
+  )
+  expect(lines.map(({ payPrice }) => payPrice)).toEqual(left)
 })

@@ -22,6 +22,7 @@ import type { Routes } from './routes'
 import { type Settings, usual } from './settings'
 import { openShop } from './shop/opening'
 import { servePictures } from './shop/pictures'
+import { tellSimulation } from './shop/simulated'
 import { serveSockets } from './sockets'
 import { report } from './troubles'
 import { Turns } from './turns'
@@ -57,6 +58,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   const house = () => ownerOf(houseId, db, clock())
   leaveAgain(house(), dataDir)
   openShop(house())
+  tellSimulation(house(), settings)
   async function tidy() {
     kinds.forEach(kind => kind.tidy(db, clock()))
     tidyOutbox(house(), dataDir)

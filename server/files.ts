@@ -57,6 +57,10 @@ export const files = records(
   },
 )
 
+/** Of these addresses those of files that the user has sent himself. */
+export const ownUploads = (user: Owner, addresses: readonly string[]) =>
+  addresses.filter(address => files.first(user, { address }))
+
 const kept = ({ db, id }: Owner) =>
   db.get<{ bytes: number }>(sql`SELECT total(size) AS bytes FROM file WHERE owner = ${id}`)!.bytes
 /** Each piece is on the disk before the next is written, by turns: a flood would hold up all that others write. */

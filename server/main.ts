@@ -16,12 +16,18 @@ const {
   DATA_DIR: dataDir = usual.dataDir,
   RECORD_KEY: recordKey = '',
   PROXY: proxy = '',
+  MOCK_PAY: mockPay = 'on',
 } = process.env
 
 function numberFrom(name: string, otherwise: number) {
   const number = Number(process.env[name] || otherwise)
   if (number > 0) return number
   console.error(`${name} 应是大于 0 的数字，现在是 ${process.env[name]}。`)
+  process.exit(1)
+}
+
+if (!['on', 'off'].includes(mockPay)) {
+  console.error(`MOCK_PAY 应是 on 或 off，现在是 ${mockPay}。`)
   process.exit(1)
 }
 
@@ -49,6 +55,7 @@ async function serve() {
     tries: numberFrom('TRIES', usual.tries),
     fileRoom: numberFrom('FILE_ROOM', usual.fileRoom),
     recordRoom: numberFrom('RECORD_ROOM', usual.recordRoom),
+    simulatedPayment: mockPay === 'on',
   })
   serveApp(app)
   const address = await app.listen({ host, port: Number(PORT), backlog: 4096 })

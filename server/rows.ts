@@ -232,8 +232,9 @@ export class Rows<S extends Shape> {
     return !pageNo && Object.values(asked).every(value => value === null || value === '')
   }
 
-  page(who: Owner | Reader, asked: Fields): Paged<Row<S>> {
-    const where = this.matching(asked)
+  /** Of those among which it looks, all unless told otherwise. */
+  page(who: Owner | Reader, asked: Fields, among = sql`TRUE`): Paged<Row<S>> {
+    const where = sql`${this.matching(asked)} AND ${among}`
     const limit = Math.min(Math.max(Number(asked.pageSize), 1), 200)
     const offset = (Math.max(Number(asked.pageNo), 1) - 1) * limit
     // sorted by what the order needs, not with all that the records hold

@@ -11,6 +11,16 @@ export interface Settings {
   /** How many megabytes of files, and of records, each user has room for. */
   fileRoom: number
   recordRoom: number
+  /** Whether whoever buys in the shop can pay without money. It stays so where anybody has. */
+  simulatedPayment: boolean
 }
 
-export const usual: Settings = { dataDir: 'data', recordKey: '', proxy: '', tries: 50, fileRoom: 1024, recordRoom: 100 }
+export const usual: Settings = {
+  dataDir: 'data',
+  recordKey: '',
+  proxy: '',
+  tries: 50,
+  fileRoom: 1024,
+  recordRoom: 100,
+  simulatedPayment: true,
+}

@@ -21,7 +21,7 @@ export interface Readable<S> {
   count(member: Owner, where?: Sql | Match<S>): number
   /** What a page can be asked for, and that page. */
   readonly asked: Shape
-  page(member: Owner, asked: Fields): Paged<Valued<S>>
+  page(member: Owner, asked: Fields, among?: Sql): Paged<Valued<S>>
 }
 
 /** A member in whose name the server works, by its own clock and the shop's days, whoever asked and when. */

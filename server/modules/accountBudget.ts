@@ -21,6 +21,7 @@ const budgets = records(
   },
   {
     offline: true,
+    most: 1500,
     title: ({ year, month, categoryName }) => `${year}年${month}月${categoryName}预算`,
     derive: categoryOf,
     steps: [knowCategories('accountBudget')],

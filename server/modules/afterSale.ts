@@ -1,13 +1,26 @@
-import { id, text } from '../fields'
+import { sql } from '../database'
+import { id, list, text, whole } from '../fields'
 import { routes } from '../routes'
-import { applyForAfterSale, asked, cancelAfterSale, sendBack } from '../shop/afterSales'
+import { afterSaleLogs, afterSales, applyForAfterSale, asked, cancelAfterSale, sendBack } from '../shop/afterSales'
 
-export default routes('/trade/after-sale', {
-  'POST /create': { valued: true, body: asked, run: ({ user, body }) => applyForAfterSale(user, body) },
-  'DELETE /cancel': { valued: true, query: { id }, run: ({ user, query }) => cancelAfterSale(user, query.id) },
-  'PUT /delivery': {
-    valued: true,
-    body: { id, logisticsId: id, logisticsNo: text(50).named('物流单号').required },
-    run: ({ user, body }) => sendBack(user, body.id, body.logisticsId, body.logisticsNo),
-  },
-})
+export default routes(
+  '/trade',
+  routes('/after-sale', {
+    'GET /page': {
+      query: { ...afterSales.asked, statuses: list(whole, 10) },
+      run: ({ user, query: { statuses, ...asked } }) =>
+        afterSales.page(user, asked, sql`(${!statuses.length} OR status IN ${statuses})`),
+    },
+    'GET /get': { query: { id }, run: ({ user, query }) => afterSales.get(user, query.id) },
+    'POST /create': { valued: true, body: asked, run: ({ user, body }) => applyForAfterSale(user, body) },
+    'DELETE /cancel': { valued: true, query: { id }, run: ({ user, query }) => cancelAfterSale(user, query.id) },
+    'PUT /delivery': {
+      valued: true,
+      body: { id, logisticsId: id, logisticsNo: text(50).named('物流单号').required },
+      run: ({ user, body }) => sendBack(user, body.id, body.logisticsId, body.logisticsNo),
+    },
+  }),
+  routes('/after-sale-log', {
+    'GET /list': { query: { afterSaleId: id }, run: ({ user, query }) => afterSaleLogs.find(user, query) },
+  }),
+)

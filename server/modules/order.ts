@@ -1,9 +1,49 @@
+import { type MembersOrder, orderStatus, type TradeOrder } from '#core/order'
+import { groupBy, lookUp } from '#core/value'
+import { sql } from '../database'
 import { id, text } from '../fields'
+import type { Owner } from '../owner'
+import { missing, refuse } from '../refusal'
 import { routes } from '../routes'
-import { cancelOrder, makeOrder, receiveOrder } from '../shop/orders'
+import { commentOn, said } from '../shop/comments'
+import { whyHeld } from '../shop/events'
+import { cancelOrder, expressTracks, hideOrder, makeOrder, orderItems, orders, receiveOrder } from '../shop/orders'
 import { asked } from '../shop/prices'
 
+const channelNames = { wallet: '余额支付', mock: '模拟支付' }
+
+const shown = (order: TradeOrder): MembersOrder => ({
+  ...order,
+  payStatus: order.payTime > 0,
+  payChannelName: lookUp(channelNames, order.payChannelCode) ?? '',
+  productCount: order.items.reduce((sum, { count }) => sum + count, 0),
+})
+
+/** With what keeps its lines from being refunded by themselves. */
+function detail(member: Owner, id: number) {
+  const order = orders.first(member, { id, isHidden: false }) ?? refuse(missing)
+  const items = orderItems.find(member, { orderId: id }, { order: sql`id` })
+  const isOpen = order.status !== orderStatus.unpaid && order.status !== orderStatus.closed
+  const why = isOpen && whyHeld(member, { ...order, items }, 'refundItem')
+  return shown({ ...order, items: items.map(item => ({ ...item, ...(why && { status_text: why }) })) })
+}
+
 export default routes('/trade/order', {
+  'GET /page': {
+    query: orders.asked,
+    run({ user, query }) {
+      const { list, total } = orders.page(user, query, sql`NOT isHidden`)
+      const all = orderItems.find(user, { orderId: list.map(({ id }) => id) }, { order: sql`id` })
+      const items = new Map(groupBy(all, ({ orderId }) => orderId))
+      return { list: list.map(order => shown({ ...order, items: items.get(order.id) ?? [] })), total }
+    },
+  },
+  'GET /get-detail': { query: { id }, run: ({ user, query }) => detail(user, query.id) },
+  'GET /get-express-track-list': {
+    query: { id },
+    run: ({ user, query }) =>
+      expressTracks.find(user, { orderId: query.id }).map(({ content, createTime: time }) => ({ content, time })),
+  },
   'POST /create': {
     valued: true,
     body: { ...asked, remark: text(100).named('订单备注') },
@@ -11,4 +51,6 @@ export default routes('/trade/order', {
   },
   'DELETE /cancel': { valued: true, query: { id }, run: ({ user, query }) => cancelOrder(user, query.id) },
   'PUT /receive': { valued: true, query: { id }, run: ({ user, query }) => receiveOrder(user, query.id) },
+  'DELETE /delete': { query: { id }, run: ({ user, query }) => hideOrder(user, query.id) },
+  'POST /create-item-comment': { body: said, run: ({ user, body }) => commentOn(user, body) },
 })

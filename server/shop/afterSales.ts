@@ -2,15 +2,16 @@
 import { afterSaleReasons, afterSaleStatus, afterSaleWays, wayText } from '#core/afterSale'
 import { couriers } from '#core/delivery'
 import { yuanText } from '#core/money'
-import { itemAfterSale, orderStatus } from '#core/order'
+import { itemAfterSale, orderStatus, refundOf } from '#core/order'
 import { id, list, oneOf, text, type Values, whole } from '../fields'
-import { files } from '../files'
+import { ownUploads } from '../files'
 import { properties } from '../modules/spu'
-import type { Owner } from '../owner'
+import { houseOf, type Owner } from '../owner'
+import { records } from '../records'
 import { refuse } from '../refusal'
 import { valued } from '../valued'
 import { listen, whyHeld } from './events'
-import { orderItems, orderOf, refundItem, refundOf } from './orders'
+import { orderItems, orderOf, refundItem } from './orders'
 
 const { applied, agreed, sentBack, refunded, cancelled, refused, refusedParcel } = afterSaleStatus
 
@@ -31,12 +32,19 @@ export const afterSales = valued(
     applyReason: text(50),
     applyDescription: text(200),
     applyPicUrls: list(text(200), 9),
+    /** Where the shop wants it sent to. */
+    returnAddress: text(200),
     logisticsName: text(50),
     logisticsNo: text(50),
   },
   { letter: 'S' },
 )
 export const afterSaleLogs = valued('afterSaleLog', { afterSaleId: id.partOf('afterSale'), content: text(300) })
+
+/** Where the shop takes parcels back: one record of the house. */
+const returnPlaces = records('returnPlace', { address: text(200) })
+export const takeReturnsAt = (house: Owner, address: string) =>
+  void returnPlaces.update(house, returnPlaces.own(house).id, { address })
 
 /** What a shopper sends. How much comes back isn't his to say. */
 export const asked = {
@@ -64,7 +72,7 @@ export function applyForAfterSale(member: Owner, { orderItemId, way, applyReason
     ...{ orderItemId, way, applyReason, spuName, picUrl, properties, count },
     refundPrice: refundOf(order, item),
     applyDescription: about.applyDescription,
-    applyPicUrls: about.applyPicUrls.filter(address => files.first(member, { address })),
+    applyPicUrls: ownUploads(member, about.applyPicUrls),
   })
   const isFree = { isRefunded: false, afterSaleStatus: itemAfterSale.none }
   orderItems.move(member, orderItemId, isFree, { afterSaleStatus: itemAfterSale.open, afterSaleId: id }) ??
@@ -86,6 +94,7 @@ interface Step {
   from: number[]
   status: number
   note: string
+  returnAddress?: string
   logisticsName?: string
   logisticsNo?: string
   refundPrice?: number
@@ -115,8 +124,11 @@ export function agree(member: Owner, id: number) {
   const { status, way, orderItemId } = afterSales.get(member, id)
   if (status !== applied) changed()
   refuseHeld(member, orderItemId)
-  if (way === afterSaleWays.refund) refundItem(member, orderItemId)
-  else take(member, id, { from: [applied], status: agreed, note: '商家同意退货，请寄回商品' })
+  if (way === afterSaleWays.refund) return refundItem(member, orderItemId)
+  const { address } = returnPlaces.own(houseOf(member))
+  if (!address) refuse('请先用 npm run shop returns-to <收件人、电话和地址> 说明退货寄到哪里')
+  const note = `商家同意退货，请寄到：${address}`
+  take(member, id, { from: [applied], status: agreed, note, returnAddress: address })
 }
 
 /** The parcel is there; `isStocked` if what was in it can be sold again. */

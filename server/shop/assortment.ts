@@ -17,6 +17,20 @@ export interface Article {
   discount?: number
 }
 
+/** Where buyers can fetch what they ordered: places that nobody finds, and telephones that nobody has. */
+export const stores = [
+  { name: '静安店', areaName: '上海市 上海市 静安区', latitude: 31.2297, longitude: 121.4486 },
+  { name: '海淀店', areaName: '北京市 北京市 海淀区', latitude: 39.9592, longitude: 116.2985 },
+  { name: '天河店', areaName: '广东省 广州市 天河区', latitude: 23.1247, longitude: 113.3612 },
+].map((store, i) => ({
+  ...store,
+  detailAddress: `示例路 ${i + 1} 号`,
+  phone: `000-0000-000${i + 1}`,
+  logo: 'shopping-bag',
+  openingTime: '10:00',
+  closingTime: '21:00',
+}))
+
 export const assortment: Record<string, Record<string, Article[]>> = {
   家居: {
     杯子: [

@@ -187,8 +187,10 @@ test('no fen and no piece is lost or made', { timeout: (seconds + 60) * 1000 }, 
     expect(her.money()).toBe(money - spent)
     expect(her.money()).toBe(rows.reduce((sum, { amount }) => sum + amount, 0))
     expect(her.money()).toBeGreaterThanOrEqual(0)
-    for (const { payPrice, status, refundPrice } of paid)
-      expect(refundPrice).toBe(status === orderStatus.closed ? payPrice : 0)
+    for (const { payPrice, deliveryPrice, logisticsNo, status, refundPrice } of paid) {
+      const back = payPrice - (logisticsNo ? deliveryPrice : 0)
+      expect(refundPrice).toBe(status === orderStatus.closed ? back : 0)
+    }
   }
   if (process.env.SECONDS) {
     const requests = afterSales.ofAll(house(), sql`TRUE`).length

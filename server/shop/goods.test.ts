@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { CartItem } from '#core/cart'
 import type { DiyPage } from '#core/diyPage'
 import type { ProductCategory, SettlementProduct, Spu } from '#core/goods'
+import { freightOf } from '#core/price'
 import type { Envelope, Paged } from '#core/value'
 import { categories } from '../modules/category'
 import { comments } from '../modules/comment'
@@ -82,9 +83,9 @@ test('goods page, cart and order know one price, until the discount ends', async
     return [product?.skus[0]?.promotionPrice, validList[0]?.sku.price, ordered]
   }
   await write('POST /trade/cart/add', { skuId, count: 1 })
-  expect(await prices()).toEqual([700, 700, 1400])
+  expect(await prices()).toEqual([700, 700, 1400 + freightOf(1400)])
   now += tenMinutes
-  expect(await prices()).toEqual([undefined, 1000, 2000])
+  expect(await prices()).toEqual([undefined, 1000, 2000 + freightOf(2000)])
 })
 
 test('a cart follows the shop, holds no more than there is, and loses what was ordered', async () => {

@@ -4,9 +4,10 @@ import { deliveryTypes, onSale } from '#core/goods'
 import { categories } from '../modules/category'
 import { discounts } from '../modules/discount'
 import { diyPages } from '../modules/diyPage'
+import { pickUpStores } from '../modules/pickUpStore'
 import { skus, spus } from '../modules/spu'
 import type { Owner } from '../owner'
-import { type Article, assortment } from './assortment'
+import { type Article, assortment, stores } from './assortment'
 import { pictureOf } from './pictures'
 import { changeSku } from './stock'
 
@@ -67,7 +68,13 @@ function homeOf(sold: ReturnType<typeof sell>[]): DiyBlock[] {
   ]
 }
 
+function openStores(house: Owner) {
+  if (pickUpStores.first(house)) return
+  for (const { logo, ...store } of stores) pickUpStores.create(house, { ...store, logo: pictureOf(logo) })
+}
+
 export function openShop(house: Owner) {
+  house.db.transaction(() => openStores(house))
   if (spus.first(house) || categories.first(house)) return
   house.db.transaction(() => {
     const sold = Object.entries(assortment).flatMap(([name, below]) => {

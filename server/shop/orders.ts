@@ -2,12 +2,13 @@
 import { randomInt } from 'node:crypto'
 import { deliveryTypes } from '#core/goods'
 import {
+  isLastOf,
   isReceiverName,
   itemAfterSale,
   mostUnpaid,
   orderStatus,
+  refundOf,
   type TradeOrder,
-  type TradeOrderItem,
 } from '#core/order'
 import { payApps, payMinutes } from '#core/payOrder'
 import { isMobile } from '#core/session'
@@ -55,8 +56,11 @@ export const orders = valued(
     pickUpVerifyCode: text(20),
     logisticsName: text(50),
     logisticsNo: text(50),
+    commentStatus: flag,
+    /** Its member has put it away; the shop keeps it. */
+    isHidden: flag,
   },
-  { letter: 'D', index: ['status'] },
+  { letter: 'D', index: ['status'], filters: ['status', 'commentStatus'] },
 )
 export const orderItems = valued('orderItem', {
   orderId: id.partOf('order'),
@@ -70,9 +74,11 @@ export const orderItems = valued('orderItem', {
   price: whole,
   count: whole,
   payPrice: whole,
+  pointPrice: whole,
   isRefunded: flag,
   afterSaleStatus: whole,
   afterSaleId: id,
+  commentStatus: flag,
 })
 /** Where a parcel is, as the shop wrote it. */
 export const expressTracks = valued('expressTrack', { orderId: id.partOf('order'), content: text(200) })
@@ -149,11 +155,6 @@ due('unpaid orders', function* (house) {
     yield () => void (orders.first(member, { id, status: unpaid }) && cancelOrder(member, id))
 })
 
-/** What comes back for a line: with the last one also the freight, if nothing was sent. */
-export const refundOf = ({ status, items, deliveryPrice }: TradeOrder, { id, payPrice }: TradeOrderItem) =>
-  payPrice + (status === paid && isLast(items, id) ? deliveryPrice : 0)
-const isLast = (items: readonly TradeOrderItem[], id: number) => items.every(each => each.isRefunded || each.id === id)
-
 /**
  * Gives back what was paid for one line. What never left the shop goes back into stock; of a parcel `isBack` says so. With
  * the last line the order is closed.
@@ -168,7 +169,7 @@ export function refundItem(member: Owner, itemId: number, isBack = false) {
     orderItems.move(member, itemId, { isRefunded: false }, { isRefunded: true, afterSaleStatus }) ?? changed()
   const amount = refundOf(order, before)
   if (payOrderId) refund(member, payOrderId, amount, { title: `退款：${item.spuName}`, event: `refund ${itemId}` })
-  const isOver = isLast(order.items, itemId)
+  const isOver = isLastOf(order, itemId)
   orders.move(member, order.id, { status }, { refundPrice: refundPrice + amount, ...(isOver && { status: closed }) })
   if (status === paid || isBack) putBack(houseOf(member), item)
   tell('itemRefunded', member, orderOf(member, order.id), item, amount)
@@ -209,3 +210,6 @@ export function receiveOrder(member: Owner, id: number) {
   orders.move(member, id, { status: shipped }, { status: completed }) ?? changed()
   tell('orderCompleted', member, orderOf(member, id))
 }
+
+export const hideOrder = (member: Owner, id: number) =>
+  void (orders.move(member, id, { status: [completed, closed] }, { isHidden: true }) ?? changed())

@@ -1,10 +1,19 @@
 // Payments: what is to be paid, how that was done, and what went back. Nothing else writes them.
-import { type PayApp, type PayChannel, payApps, payChannels, payMinutes, payStatus, payStatusAt } from '#core/payOrder'
+import {
+  type PayApp,
+  type PayChannel,
+  payApps,
+  payChannelsOf,
+  payMinutes,
+  payStatus,
+  payStatusAt,
+} from '#core/payOrder'
 import { id, oneOf, text, type Values, whole } from '../fields'
-import type { Owner } from '../owner'
+import { houseOf, type Owner } from '../owner'
 import { refuse } from '../refusal'
 import { type Readable, type Valued, valued } from '../valued'
 import { balance } from './ledgers'
+import { noteSimulatedMoney } from './simulated'
 
 const fields = {
   no: text(20),
@@ -32,13 +41,14 @@ export const askForPayment = (
   what: Pick<Values<typeof fields>, 'appId' | 'merchantOrderId' | 'price'>,
 ) => payments.add(member, { ...what, expireTime: member.at + payMinutes * minute }).id
 
-export function pay(member: Owner, id: number, channelCode: PayChannel) {
+export function pay(member: Owner, id: number, channelCode: PayChannel, isSimulated: boolean) {
   const payment = payOrders.get(member, id)
   const status = payStatusAt(payment, member.at)
   if (status === payStatus.paid) refuse('该订单已支付')
   if (status === payStatus.closed) refuse('支付已过期')
-  if (!payChannels[payment.appId].includes(channelCode)) refuse('不支持这种支付方式')
+  if (!payChannelsOf(payment.appId, isSimulated).includes(channelCode)) refuse('不支持这种支付方式')
   if (channelCode === 'wallet') balance.book(member, { amount: -payment.price, title: '购物', event: `pay ${id}` })
+  else noteSimulatedMoney(houseOf(member))
   const paid = payments.move(
     member,
     id,

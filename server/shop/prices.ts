@@ -1,7 +1,7 @@
 // What an order asks for, and what that costs now. Features bring their steps of the price in their own modules.
 import { deliveryTypes, onSale } from '#core/goods'
 import { type PriceStep, type PriceStepName, priceOf } from '#core/price'
-import { id, list, oneOf, record, text, type Values, within } from '../fields'
+import { flag, id, list, oneOf, record, text, type Values, within } from '../fields'
 import { skus, spus } from '../modules/spu'
 import { houseOf, type Owner } from '../owner'
 import { refuse } from '../refusal'
@@ -17,6 +17,8 @@ export const asked = {
   pickUpStoreId: id,
   receiverName: text(20),
   receiverMobile: text(20),
+  /** Whether points pay as much of it as they can. */
+  pointStatus: flag,
 }
 export type Asked = Values<typeof asked>
 

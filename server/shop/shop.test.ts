@@ -15,8 +15,6 @@ let now = Date.parse('2027-01-31T20:00:00Z') // already the first of February in
 const { store, sell, stockOf, shop, work, buyer } = await startShop(() => now)
 type Buyer = Awaited<ReturnType<typeof buyer>>
 
-priceStep('freight', (_, { deliveryType }) => () => ({ deliveryPrice: deliveryType === 1 ? 800 : 0 }))
-
 const apply = (buyer: Buyer, orderItemId: number, way = 10, applyReason = '其他') =>
   buyer.write<number>('POST /trade/after-sale/create', { orderItemId, way, applyReason, refundPrice: 999_999 })
 

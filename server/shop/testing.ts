@@ -29,6 +29,7 @@ export function shopIn(dataDir: string, clock: () => number) {
   const db = new Db(dataDir)
   afterAll(() => db.close())
   const house = () => ownerOf(houseId, db, clock())
+  answerShop(house(), ['returns-to', '仓库 上海市静安区二号'])
   return {
     house,
     store: pickUpStores.create(house(), { name: '一号店' }),

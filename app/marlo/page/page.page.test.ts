@@ -254,6 +254,29 @@ test('a paged list grows to its end, asks again for a page that failed, and heed
   expect(rows.value).toEqual([1, 2])
 })
 
+test('a paged list whose rows have changed is asked for as far as it is on screen, and misses none', async () => {
+  let stored = [1, 2, 3, 4, 5, 6, 7]
+  const { rows, refresh, renew, amend, more } = open('/pages/order/list', () =>
+    usePagedList(
+      async ({ pageNo, pageSize }) => {
+        const list = stored.slice((pageNo - 1) * pageSize, pageNo * pageSize).map(id => ({ id }))
+        return { code: 0, msg: '', data: { list, total: stored.length } }
+      },
+      ({ id }) => id,
+      { pageSize: 2 },
+    ),
+  )
+  await refresh()
+  await more()
+  stored = [1, 3, 4, 5, 6, 7]
+  await renew()
+  expect(rows.value).toEqual([1, 3, 4, 5])
+  stored = [3, 4, 5, 6, 7]
+  amend([3, 4, 5])
+  await more()
+  expect(rows.value).toEqual([3, 4, 5, 6, 7])
+})
+
 test('nothing is deleted without a yes, and only one question is asked at a time', async () => {
   const remove = vi.fn()
   const [ask] = useDelete({ question: (name: string) => `确定要删除"${name}"吗？`, remove })

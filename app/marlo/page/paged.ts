@@ -23,13 +23,17 @@ export function usePagedList<Row>(
   /** `more` and `end`: whether there are further pages. */
   const state = ref<'loading' | 'more' | 'end' | 'error'>('loading')
   let asked = 1
+  /** What stands on which page has changed: to go on from here would miss a row. */
+  let hasMoved = false
   let latest = 0
 
   async function load(pageNo: number) {
     const turn = ++latest
     asked = pageNo
+    const isWhole = hasMoved || pageNo === 1
     state.value = 'loading'
-    const reply = await fetch({ pageNo, pageSize }).catch(error => {
+    const wanted = isWhole ? { pageNo: 1, pageSize: pageNo * pageSize } : { pageNo, pageSize }
+    const reply = await fetch(wanted).catch(error => {
       console.error('[list]', error)
     })
     if (turn !== latest) return
@@ -38,7 +42,11 @@ export function usePagedList<Row>(
       return
     }
     const list = rowsOf(reply.data).map(record => clean(fieldsOf(record)))
-    rows.value = pageNo === 1 ? list : [...rows.value, ...list]
+    rows.value = isWhole ? list : [...rows.value, ...list]
+    if (isWhole) {
+      hasMoved = false
+      asked = Math.max(1, Math.ceil(list.length / pageSize)) // the server gives no more than 200 at once
+    }
     total.value = toNumber(fieldsOf(reply.data).total)
     state.value = list.length && rows.value.length < total.value ? 'more' : 'end'
   }
@@ -50,11 +58,22 @@ export function usePagedList<Row>(
     total.value = 0
     return refresh()
   }
+  /** All that is on screen, as it is now: the user keeps his place. */
+  function renew() {
+    hasMoved = true
+    return load(asked)
+  }
+  /** Shows at once what became of these rows. The next page comes with all before it. */
+  function amend(changed: Row[]) {
+    hasMoved = true
+    rows.value = changed
+    if (state.value === 'loading') void load(asked) // what is on its way may be older
+  }
   /** The next page, or once more the one that failed. */
   async function more() {
     if (state.value === 'more') await load(asked + 1)
     else if (state.value === 'error') await load(asked)
   }
   onReachBottom(() => state.value === 'more' && more())
-  return { rows, total, state, refresh, restart, more }
+  return { rows, total, state, refresh, restart, renew, amend, more }
 }

@@ -4,6 +4,7 @@ import { deviceInfo } from '@/phone/device'
 import { dialog, toast } from '@/phone/feedback'
 import { hasNewRelease, restartApp } from '@/phone/installed'
 import { bars } from './bars'
+import { platformName } from './name'
 import { useProvider } from './provider'
 
 async function checkUpdate() {
@@ -14,8 +15,7 @@ async function checkUpdate() {
 }
 
 export const platform = {
-  /** The front end: others would be called "H5", "WechatOfficialAccount" or "WechatMiniProgram". */
-  name: 'App',
+  name: platformName,
   get os() {
     return deviceInfo().platform
   },
@@ -37,6 +37,11 @@ export const platform = {
   landingPage: '',
   share: shareHelper,
   useProvider,
+  /** One attempt to pay; answers whether it led on to the page with its result. */
+  async pay(...attempt: ConstructorParameters<typeof import('@/marlo/service/pay').default>) {
+    const { default: MallPay } = await import('@/marlo/service/pay')
+    return new MallPay(...attempt).done
+  },
   checkUpdate,
   /** Part of each start; nobody waits for it. */
   load: async () => useProvider()?.load(),

@@ -19,6 +19,7 @@ const keysOfDevice = new Set([
   'user-id',
   'locale-lang',
   'tallora_device_id',
+  'areaData',
 ])
 /** Stores of the app itself; the rest hold somebody's records. */
 const storesOfApp = ['user', 'app', 'sys', 'modal', 'locale']

@@ -3,6 +3,7 @@ import type { User } from '#core/session'
 import type { Id } from '#core/value'
 import { fieldsOf, isOk, sameId } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
+import { PayWalletApi } from '@/marlo/api/pay/wallet'
 import { forgetLinks, keepingLinks, linkedPage } from '@/marlo/helper/link'
 import { closeSignIn } from '@/marlo/helper/modal'
 import { exchangeStorage, giveBack, startOver } from '@/marlo/session/device'
@@ -61,8 +62,11 @@ export const useUserStore = defineStore('user', {
       return reply.data
     },
 
-    getWallet() {
-      this.userWallet = { balance: 0 }
+    /** Answers whether the server told it. */
+    async getWallet() {
+      const reply = await PayWalletApi.getPayWallet()
+      if (isOk(reply)) this.userWallet = reply.data
+      return isOk(reply)
     },
 
     getNumData() {

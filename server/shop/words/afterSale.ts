@@ -4,7 +4,7 @@ import { yuanText } from '#core/money'
 import { sql } from '../../database'
 import type { Owner } from '../../owner'
 import { refuse } from '../../refusal'
-import { afterSaleLogs, afterSales, agree, refuseAfterSale, takeParcelBack } from '../afterSales'
+import { afterSaleLogs, afterSales, agree, refuseAfterSale, takeParcelBack, takeReturnsAt } from '../afterSales'
 import type { Words } from '../words'
 
 const { applied, agreed, sentBack } = afterSaleStatus
@@ -36,6 +36,14 @@ export default {
     ),
   }),
   words: {
+    'returns-to': {
+      asks: '<收件人、电话和地址>',
+      does: '说明退货寄到哪里，同意退货时告诉买家',
+      run(house, address) {
+        takeReturnsAt(house, address)
+        return [`退货寄到：${address}`]
+      },
+    },
     agree: {
       asks: '<服务单号>',
       does: '同意售后：仅退款的立即退款，退货的等包裹',

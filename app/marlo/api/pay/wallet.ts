@@ -1,11 +1,16 @@
-import { fields, get, post } from '../table'
+import type { RechargePackage } from '#core/payOrder'
+import { fields, get, of, post } from '../table'
 
 export const PayWalletApi = {
-  getPayWallet: get('/pay/wallet/get', { auth: true, loading: false, silent: true }),
+  getPayWallet: get('/pay/wallet/get', { reply: of<{ balance: number }>, auth: true, loading: false, silent: true }),
   getWalletTransactionPage: get('/pay/wallet-transaction/page', { query: fields, auth: true }),
   getWalletTransactionSummary: get('/pay/wallet-transaction/get-summary', { query: fields, auth: true }),
-  getWalletRechargePackageList: get('/pay/wallet-recharge-package/list'),
-  createWalletRecharge: post('/pay/wallet-recharge/create', { body: fields, auth: true }),
+  getWalletRechargePackageList: get('/pay/wallet-recharge-package/list', { reply: of<RechargePackage[]> }),
+  createWalletRecharge: post('/pay/wallet-recharge/create', {
+    body: fields,
+    reply: of<{ payOrderId: number }>,
+    auth: true,
+  }),
   getWalletRechargePage: get('/pay/wallet-recharge/page', { query: fields, auth: true }),
 }
 

@@ -1,9 +1,11 @@
-import { del, fields, get, post, put } from '../table'
+import type { Settlement } from '#core/settlement'
+import { del, fields, get, of, post, put } from '../table'
 
 export const TradeOrderApi = {
   getSettlementProduct: get('/trade/order/settlement-product', { query: ['spuIds'], loading: false, silent: true }),
-  settlementOrder: post('/trade/order/settlement', { body: fields, auth: true }),
-  createOrder: post('/trade/order/create', { body: fields, auth: true }),
+  settlementOrder: post('/trade/order/settlement', { body: fields, reply: of<Settlement>, auth: true }),
+  /** Without anything to pay there is no `payOrderId`. */
+  createOrder: post('/trade/order/create', { body: fields, reply: of<{ id: number; payOrderId: number }>, auth: true }),
   getOrderDetail: get('/trade/order/get-detail', { query: ['id', 'sync?'], auth: true }),
   getOrderPage: get('/trade/order/page', { query: fields, auth: true }),
   cancelOrder: del('/trade/order/cancel', { query: ['id'], auth: true }),

@@ -1,0 +1,28 @@
+// What an order would cost, as the shop works it out before it is made. Amounts are whole fen.
+import type { Address } from './address'
+import type { CouponTemplate } from './coupon'
+import type { TradeOrderItem } from './order'
+
+export interface Settlement {
+  /** 0 is an ordinary order: coupons and points are for these. */
+  type: number
+  items: Pick<TradeOrderItem, 'skuId' | 'spuName' | 'picUrl' | 'properties' | 'price' | 'count'>[]
+  price: {
+    totalPrice: number
+    deliveryPrice: number
+    discountPrice: number
+    couponPrice: number
+    pointPrice: number
+    /** Taken off for members of a higher level. */
+    vipPrice?: number
+    payPrice: number
+  }
+  /** What makes up the `discountPrice`. */
+  promotions: { name: string; price: number }[]
+  /** Those of the member; `match` tells which are for this order. Absent as long as the shop has none. */
+  coupons?: (CouponTemplate & { match: boolean })[]
+  /** Where it goes to. */
+  address: Address | null
+  totalPoint: number
+  usePoint: number
+}

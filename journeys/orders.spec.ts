@@ -1,0 +1,89 @@
+import { execFileSync } from 'node:child_process'
+import process from 'node:process'
+import type { Page } from '@playwright/test'
+import { button, dialog, expect, seeToast, signIn, start, test, top } from './fixture'
+
+/** What somebody asks the shop for, as his app does. */
+async function buyerOn(page: Page, address: string) {
+  await signIn(page, address)
+  const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? ''))
+  let writes = 0
+  const ask = async (method: string, path: string, data?: object) => {
+    const headers = { authorization: `Bearer ${token}`, 'change-id': `change_${++writes}` }
+    return (await (await page.request.fetch(`${address}/api${path}`, { method, headers, data })).json()).data
+  }
+  const to = { name: '小明', mobile: '13800000000', areaId: 310101, areaName: '上海市', detailAddress: '人民路 1 号' }
+  const addressId = await ask('POST', '/member/address/create', to)
+  return {
+    /** Paid, by express; answers its number. */
+    async buys(...names: string[]) {
+      const { list } = await ask('GET', '/product/spu/page?pageNo=1&pageSize=100')
+      const items = names.map(name => {
+        const { skus } = list.find((spu: { name: string }) => spu.name.includes(name))
+        return { skuId: skus[0].id, count: 1 }
+      })
+      const order = { items, deliveryType: 1, addressId }
+      const { id, payOrderId } = await ask('POST', '/trade/order/create', order)
+      await ask('POST', '/pay/order/submit', { id: payOrderId, channelCode: 'mock' })
+      return (await ask('GET', `/trade/order/get-detail?id=${id}`)).no as string
+    },
+  }
+}
+
+test('someone follows his parcel, keeps one thing and says so, and sends the other back', async ({ page, server }) => {
+  const shop = (...said: string[]) =>
+    execFileSync(process.execPath, [`${process.env.DIST ?? 'dist'}/server/shop.js`, ...said], {
+      env: { ...process.env, DATA_DIR: server.dataDir },
+      encoding: 'utf8',
+    })
+  const no = await (await buyerOn(page, server.address)).buys('随行杯', '钢笔')
+  await start(page, '/#/pages/order/list')
+  await expect(button(page, new RegExp(`${no}.*待发货`))).toBeVisible()
+
+  // the list is open while the shop works
+  shop('ship', no, '顺丰', 'SF1')
+  shop('track', no, '快递员 13912345678 正在派送')
+  await button(page, '查看物流').click()
+  await expect(button(page, '拨打 13912345678')).toBeVisible()
+  await page.goBack()
+  await button(page, '确认收货').click()
+  await dialog(page).getByRole('button', { name: '确定' }).click()
+  await button(page, new RegExp(`${no}.*待评价`)).click()
+
+  await button(page, '申请售后').last().click()
+  await button(page, '退款退货').click()
+  await button(page, /请选择申请原因/).click()
+  await dialog(page).getByRole('button', { name: '质量问题' }).click()
+  await button(page, '提交').click()
+  const request = button(page, /服务单号.*申请中/)
+  const [afterSale = ''] = (await request.innerText()).match(/S\d+/) ?? []
+  shop('returns-to', '小王', '上海市三号')
+  shop('agree', afterSale)
+  await button(page, /服务单号.*待寄回/).click()
+  await expect(top(page).getByText('小王 上海市三号')).toBeVisible()
+  await button(page, '填写退货').click()
+  await top(page).getByPlaceholder('请填写物流单号').fill('ZT1')
+  await button(page, '提交').click()
+  await expect(top(page).getByText('商品已寄出，等待商家收货')).toBeVisible()
+  shop('restock', afterSale)
+  await expect(top(page).getByText('款项已退回')).toBeVisible()
+
+  await start(page, '/#/pages/order/list?type=4')
+  await button(page, '评价').click()
+  await expect(button(page, /添加图片/)).toHaveCount(1) // what came back needs no comment
+  await top(page)
+    .getByPlaceholder(/宝贝满足你的期待/)
+    .fill('保温很好')
+  const choosing = page.waitForEvent('filechooser')
+  await button(page, /添加图片/).click()
+  await (await choosing).setFiles('app/public/static/img/shop/order/no_pay.png')
+  await button(page, '查看图片1').waitFor()
+  // the answer gets lost
+  await page.route('**/create-item-comment', async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  await button(page, '发布').click()
+  await seeToast(page, '评价成功')
+  await expect(top(page).getByText('没有找到相关订单')).toBeVisible()
+})
