@@ -4,18 +4,27 @@ const units: Readonly<Record<string, number>> = { 十: 10, 百: 100, 千: 1000, 
 /** A whole number as people write it: matches '25', '二十五' and '一百二'. */
 export const numeral = '(?:\\d+|[零一二两三四五六七八九十百千万]+)'
 
-/** '25' and '二十五' as numbers. */
+/** What a number counts, and words that only begin like one: 3个人, 四六级, 三亚, 三叔. */
+export const counted =
+  '(?:[个位人名只件条张本次块元毛斤瓶杯份套岁级号楼章节页道题公千里米步组周星礼年月日天小分秒点时种样台辆场部双把盒袋碗桶克升倍成折度厘平支枚根串包顿趟遍轮集期室厅层排栋川亚叔姨姐哥弟妹爷舅婶伯]|[%％])'
+
+/** '25', '二十五' and '1.2万' as numbers. A last digit without its unit counts the next smaller one: 一千五 is 1500. */
 export function numberOf(text: string) {
   const plain = Number(text.replaceAll(',', ''))
   if (!Number.isNaN(plain)) return plain
   let total = 0
   let digit = 0
-  for (const sign of text.replaceAll('两', '二')) {
-    const unit = units[sign]
-    if (!unit) digit = Math.max(0, digits.indexOf(sign))
-    else if (unit === units.万) total = (total + digit) * unit
-    else total += (digit || 1) * unit
-    if (unit) digit = 0
+  let unit = 10
+  for (const [sign] of text.replaceAll('两', '二').matchAll(/[\d.]+|./g)) {
+    const next = units[sign]
+    if (!next) {
+      digit = digits.includes(sign) ? digits.indexOf(sign) : Number(sign) || 0
+      if (!digit) unit = 10 // 一千零五
+      continue
+    }
+    total = next === units.万 ? (total + digit) * next : total + (digit || 1) * next
+    digit = 0
+    unit = next
   }
-  return total + digit
+  return total + (digit * unit) / 10
 }

@@ -1,117 +1,181 @@
-// Days and times in a line of plain Chinese: 明天下午3点, 下周一上午9点半, 3月5日.
-import { addDays, type DateTime, type Day, mondayOf, type Time, weekdayOf } from './date'
-import { numberOf, numeral } from './numeral'
+// When something is meant to be, as a line of plain Chinese tells it: 明天下午3点到5点, 每周五, 20分钟后.
+import { addDays, addMinutes, type DateTime, type Day, type Time } from './date'
+import { nextDay } from './repeat'
+import { type Calendar, type Clock, clockWords, dayWords, type Rule, type Said, upTo } from './when-words'
 
-const twoDigits = (number: number) => String(number).padStart(2, '0')
-/** The day that is so many months after a given month's; there may be none. */
-function dayIn(year: number, month: number, day: number): Day | undefined {
-  const first = new Date(Date.UTC(year, month - 1, 1)).toISOString().slice(0, 8)
-  const text = first + twoDigits(day)
-  return addDays(`${first}01`, day - 1) === text ? text : undefined
+/** Each '' where the line names none. */
+export interface When {
+  day: Day
+  /** The last one of several. */
+  endDay: Day
+  time: Time
+  endTime: Time
+  rule?: Rule
+  /** The line without what was read for sure. */
+  rest: string
 }
 
-type Reading = (today: Day, ...parts: string[]) => Day | undefined
-const number = `(${numeral})`
+const edges = /^[\s，、。,.；;：:-]+|[\s，、。,.；;：:-]+$/g
+/** A text without what was left of the words that were taken out of it: 面试（明天下午3点） */
+export const trimmed = (text: string) =>
+  text
+    .replace(/[（(]\s*[）)]/g, '')
+    .replace(edges, '')
+    .replace(/\s+/g, ' ')
 
-/** The first that fits counts. Groups that begin with what makes it no date, 上周五 or 5号楼, answer none. */
-const days: [RegExp, Reading][] = [
-  [
-    /(\d{4})[年/-](\d{1,2})[月/-](\d{1,2})[日号]?/,
-    (_today, year, month, day) => dayIn(Number(year), Number(month), Number(day)),
-  ],
-  [
-    new RegExp(`([今明后]年)?${number}月${number}[日号]`),
-    (today, named, month = '', day = '') => {
-      const year = Number(today.slice(0, 4))
-      const inYear = (later: number) =>
-        numberOf(month) <= 12 ? dayIn(year + later, numberOf(month), numberOf(day)) : undefined
-      if (named) return inYear(['今年', '明年', '后年'].indexOf(named))
-      return [0, 1, 2, 3, 4].map(inYear).find(found => found && found >= today)
-    },
-  ],
-  [
-    new RegExp(`(这个?月|本月|下个?月)?${number}号(?![线楼店门桌院机车馆厅电])`),
-    (today, named = '', day = '') => {
-      const [year = 0, month = 0] = today.split('-').map(Number)
-      const inMonth = (later: number) => dayIn(year, month + later, numberOf(day))
-      if (named) return inMonth(named.startsWith('下') ? 1 : 0)
-      return [0, 1, 2].map(inMonth).find(found => found && found >= today)
-    },
-  ],
-  [new RegExp(`${number}天[之以]?后`), (today, count = '') => addDays(today, numberOf(count))],
-  [
-    /([每上几\d一二两三四]|下下|[下本这])?个?(?:周|星期|礼拜)([一二三四五六日天末])(?![程常报])/,
-    (today, which, name = '') => {
-      const weekday = ' 一二三四五六日'.indexOf(name.replace('天', '日').replace('末', '六'))
-      const weeks = { 下下: 2, 下: 1, 本: 0, 这: 0 }[which ?? '']
-      if (weeks !== undefined) return addDays(mondayOf(today), 7 * weeks + weekday - 1)
-      return which && which !== '每' ? undefined : addDays(today, (weekday - weekdayOf(today) + 7) % 7)
-    },
-  ],
-  [/大后天/, today => addDays(today, 3)],
-  [/后天/, today => addDays(today, 2)],
-  [/明(?:[天日]|(?=[早晚]))/, today => addDays(today, 1)],
-  [/今(?:[天日]|(?=[早晚]))/, today => today],
-]
-
-/** Between which hours a word, or none, means the second half of the day: nobody means 3 in the night unless he says so. */
-const lateHours: [word: RegExp, from: number, to: number][] = [
-  [/凌晨|清晨|早|上午/, 24, 24],
-  [/中午/, 1, 2],
-  [/下午|傍晚/, 1, 11],
-  [/晚|夜/, 5, 12],
-  [/^$/, 1, 5],
-]
-const clock = new RegExp(
-  `([今明](?=[早晚]))?(凌晨|清晨|早[上晨]?|上午|中午|下午|傍晚|晚上?|半夜|夜里)?\\s*${number}(?:[:：]([0-5]\\d)(?!\\d)|(?:点钟?整?|时)(?:(半|[一三]刻)|${number}分?)?(?!建议|意见|要求|原因|理由))`,
-)
-
-function timeOf(period = '', hour = '', ...minutes: (string | undefined)[]): Time | undefined {
-  const [minute = ''] = minutes.filter(Boolean)
-  const [, from, to] = lateHours.find(([word]) => word.test(period))!
-  const said = period === '凌晨' && numberOf(hour) === 12 ? 0 : numberOf(hour)
-  const isLate = said >= from && said <= to && !hour.startsWith('0')
-  const past = { 半: 30, 一刻: 15, 三刻: 45 }[minute] ?? numberOf(minute)
-  if (said > 24 || past > 59) return undefined
-  const time = `${twoDigits(isLate ? said + 12 : said)}:${twoDigits(past)}`
-  return time < '24' ? time : '23:59' // midnight ends the day that was named
+/** Words that stand together: 明天下午3点到5点. */
+interface Phrase extends Said {
+  start: number
+  end: number
+  endClock?: Clock
 }
 
-/** What a day belongs to stays together with it: 周五的会议, 今晚, 周一到周三. */
-const isBound = (after: string) =>
-  /^(的|[之以]?前)|^[早晚]|^\s*[到至~-]\s*[\d一二两三四五六七八九十周早上中下晚]/.test(after)
+const compiled = (words: typeof dayWords) => words.map(([pattern, read]) => [new RegExp(pattern, 'y'), read] as const)
+const [days, clocks] = [compiled(dayWords), compiled(clockWords)]
 
-/** Takes the place of what was read out of a line. 每周五 says more than the day that it begins on. */
-function without(text: string, { 0: found, index }: RegExpExecArray) {
-  const after = text.slice(index + found.length)
-  return found.startsWith('每') || isBound(after) ? text : `${text.slice(0, index)} ${after}`
+/** 早一点 is a little earlier, 一点水果 a little fruit; 第三点 and 3.5点 are no hours, 一周一次 names no Monday. */
+function isMeant(words: string, before: string, isJoined: boolean) {
+  if (/[农阴旧]历$/.test(before) || (words.startsWith('明') && before.endsWith('小'))) return false
+  if (
+    !isJoined &&
+    /^[\d零一二三四五六七八九十周]/.test(words) &&
+    /[第几月\d.零一二两三四五六七八九十百千万]$/.test(before)
+  )
+    return false
+  const [little, how] = /^([早晚]?)一点(?![半钟\d])/.exec(words) ?? []
+  return !little || (how ? /[今明每]$/.test(before) : isJoined)
 }
 
-/** 一点 is mostly "a little", and 第三点 one of several. */
-const isClock = ([, , period, hour]: RegExpExecArray, before: string) =>
-  !before.endsWith('第') && (hour !== '一' || period !== undefined || /[天日号末一二三四五六]\s*$/.test(before))
+const isRange = new RegExp(`^${upTo}$`)
+/** Puts together what stands together; two days or two times are two phrases. */
+function add(phrases: Phrase[], next: Phrase, line: string) {
+  const last = phrases.at(-1)
+  const between = line.slice(last?.end, next.start)
+  if (last?.clock && next.clock && !last.endClock && isRange.test(between)) {
+    last.endClock = next.clock
+    last.end = next.end
+  } else if (last && !between.trim() && (next.clock ? !last.clock && !last.moment : last.day && last.day === next.day))
+    Object.assign(last, next, { start: last.start })
+  else phrases.push(next)
+}
 
-/** The day and the time that a line names, each '' where there is none, and what else it says. */
-export function readWhen(line: string, now: DateTime): { day: Day; time: Time; rest: string } {
+function scan(line: string, calendar: Calendar) {
+  const phrases: Phrase[] = []
+  for (let start = 0; start < line.length; start++) {
+    const before = line.slice(0, start)
+    const isJoined = phrases.at(-1)?.end === before.trimEnd().length && start > 0
+    for (const [pattern, read] of calendar.isPast ? days : [...days, ...clocks]) {
+      pattern.lastIndex = start
+      const found = pattern.exec(line)
+      const said =
+        found &&
+        isMeant(found[0] + line.slice(pattern.lastIndex), before, isJoined) &&
+        read(calendar, ...found.slice(1))
+      if (!said) continue
+      add(phrases, { ...said, start, end: start + found[0].length }, line)
+      start += found[0].length - 1
+      break
+    }
+  }
+  return phrases
+}
+
+/** Hours after the start of the day that is named: 今晚1点 are 25. Nobody means 3 in the night unless he says so. */
+function hoursOf({ period, hour, isExact }: Clock) {
+  if (/晚|夜/.test(period)) return hour < 5 || hour === 12 ? (hour % 12) + 24 : hour < 12 ? hour + 12 : hour
+  const isLate = { 中午: hour < 4, 下午: hour < 12, 傍晚: hour < 12, '': hour < 6 && !isExact }[period] && hour > 0
+  return isLate ? hour + 12 : period === '凌晨' && hour === 12 ? 0 : hour
+}
+const minutesOf = (clock: Clock) => 60 * hoursOf(clock) + clock.minute
+
+/** The end of a time takes over its half of the day: 下午3点到5点, 9点到3点. */
+function endOf(start: Clock, end: Clock) {
+  const from = minutesOf(start)
+  const until = minutesOf({ ...end, period: end.period || start.period })
+  return until <= from && !end.period ? until + 12 * 60 : until
+}
+
+/** When a time is on a day or, where none is named, next. */
+function momentOf(clock: Clock, { day, comesAfter }: Said, now: DateTime): DateTime {
   const today = now.slice(0, 10)
-  let rest = line
-  let time: Time = ''
-  const hour = clock.exec(line)
-  if (hour && isClock(hour, line.slice(0, hour.index))) time = timeOf(...hour.slice(2)) ?? ''
-  if (hour && time) {
-    rest = without(line, hour)
-    // 今晚8点
-    if (hour[1]) return { day: addDays(today, hour[1] === '明' ? 1 : 0), time, rest }
-  }
+  const at = addMinutes(`${day ?? today}T00:00`, minutesOf(clock))
+  if (day && day !== today) return at
+  const inDays = (days: number) => addMinutes(at, days * 24 * 60)
+  // at half past midnight 今晚1点 is still to come, in this night
+  if (hoursOf(clock) >= 24 && inDays(-1) > now) return inDays(-1)
+  if (at > now) return at
+  if (!day || comesAfter) return inDays(comesAfter ?? 1)
+  // 今天6点下班 is in the evening, 今天早上6点 is over
+  return !clock.period && clock.hour < 12 && inDays(0.5) > now ? inDays(0.5) : at
+}
 
-  const isOver = time !== '' && time <= now.slice(11, 16)
-  for (const [pattern, read] of days) {
-    const found = pattern.exec(rest)
-    const day = found && read(today, ...found.slice(1))
-    if (!day) continue
-    // 周五下午4点, said on a Friday evening
-    const isNextWeek = isOver && day === today && /^每?个?(周|星期|礼拜)/.test(found[0])
-    return { day: isNextWeek ? addDays(day, 7) : day, time, rest: without(rest, found) }
+/** Words that a phrase belongs to keep it: 周五的会议, 20号之前, 推迟到明天, 每年3月5日. */
+const holdsBefore = /(?:[从自到至离是比在明]|每年|提前)\s*$/
+const holdsAfter =
+  /^\s*(?:[的那这多是]|[、和]?\d+[日号]|左右|前后|前(?![往台端])|[之以][前后]|后(?![勤台])|起(?![床飞来早夜身])|[到至~～—–-]\s*[\d一二两三四五六七八九十周早上中下晚])/
+const isHeld = (line: string, { start, end, clock, isVague }: Phrase, next?: Phrase) =>
+  isVague ||
+  holdsBefore.test(line.slice(0, start)) ||
+  holdsAfter.test(line.slice(end)) ||
+  (!clock && /[昨今明每]$/.test(line.slice(start, end))) || // 今晚看电影
+  (line.slice(0, start).trim() !== '' && line.slice(end).includes('的')) || // 订周二去北京的票
+  (next !== undefined && /^\s*[、和跟与或及]?\s*$/.test(line.slice(end, next.start)))
+
+/** 今天6点到8点 may be in the evening: the end follows the start. Nothing where it lies on another day. */
+function endTimeOf(at: DateTime, clock: Clock, end: Clock): Time {
+  const until = addMinutes(at, endOf(clock, end) - minutesOf(clock))
+  if (until === `${addDays(at.slice(0, 10), 1)}T00:00:00`) return '23:59'
+  return until > at && until.slice(0, 10) === at.slice(0, 10) ? until.slice(11, 16) : ''
+}
+
+/** The first day of a rule that begins today or, 从下周一开始每天跑步, later. */
+function firstDay(rule: Rule, time: Time, now: DateTime, start = now.slice(0, 10)) {
+  const isOver = time !== '' && `${start}T${time}` <= now
+  return nextDay({ ...rule, repeatInterval: 1 }, isOver ? start : addDays(start, -1), start) ?? ''
+}
+
+/** The line without a few of its words. */
+function without(line: string, { start, end }: Phrase) {
+  const [before, after] = [line.slice(0, start), line.slice(end)]
+  return /\s$/.test(before) || /^\s/.test(after) ? `${before.trimEnd()} ${after.trimStart()}` : before + after
+}
+
+/** The day and time that a line names. Of what has been, a booking say, only the day counts. */
+export function readWhen(line: string, now: DateTime, isPast = false): When {
+  const today = now.slice(0, 10)
+  const said = scan(line, { now, today, isPast })
+  // 昨天下午3点的会议纪要 is a title
+  const phrases = said.filter(({ day, endDay }) => (isPast ? day && day <= today : !day || (endDay ?? day) >= today))
+
+  /** 买明天下午3点的票 tells when something else is; 明天下午3点的飞机 is the thing itself. */
+  function isOwn({ start, end, day, clock }: Phrase) {
+    if (!/^[的那]/.test(line.slice(end))) return true
+    return !line.slice(0, start).trim() && day !== undefined && addMinutes(`${day}T00:00`, minutesOf(clock!)) > now
   }
-  return { day: time && addDays(today, isOver ? 1 : 0), time, rest }
+  const dated = phrases.find(({ rule }) => rule) ?? phrases.find(({ day, moment }) => day ?? moment)
+  const timed = phrases.find(phrase => phrase.clock && (phrase === dated || !dated?.clock) && isOwn(phrase))
+  const { clock, endClock } = timed ?? {}
+  const rule = dated?.rule ?? (clock && (dated ?? timed)?.timedRule)
+
+  let at = dated?.moment ?? (clock ? momentOf(clock, dated ?? {}, now) : '')
+  if (rule) {
+    const time = clock && minutesOf(clock) === 24 * 60 ? '23:59' : at.slice(11, 16)
+    const start = dated?.rule && phrases.find(({ day }) => day)?.day
+    at = `${firstDay(rule, time, now, start)}T${time}`
+  }
+  const endTime = clock && endClock ? endTimeOf(at, clock, endClock) : ''
+  const endDay = (!clock && !isPast && dated?.endDay) || ''
+
+  // an end that has no place in the record stays in its title
+  const isWhole = Boolean(endTime || !endClock) && Boolean(endDay || rule || !dated?.endDay)
+  const used = said.filter(phrase => phrase === dated || phrase === timed)
+  const isSure = isWhole && !used.some(phrase => isHeld(line, phrase, said[said.indexOf(phrase) + 1]))
+  return {
+    day: at.slice(0, 10) || dated?.day || '',
+    endDay,
+    time: at.slice(11, 16),
+    endTime,
+    ...(rule && { rule }),
+    rest: isSure ? used.reduceRight(without, line) : line,
+  }
 }

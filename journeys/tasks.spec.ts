@@ -106,6 +106,26 @@ test('a task goes through every page that edits it and loses nothing', async ({ 
   expect(await ask('task/list')).toEqual([])
 })
 
+test('a line written on the first tab becomes what it says', async ({ page, server }) => {
+  const { ask } = await signIn(page, server.address)
+  const write = async (line: string) => {
+    await button(page, '记一句').click()
+    await dialog(page, '记一句').getByRole('textbox').fill(line)
+    await dialog(page, '记一句').getByRole('button', { name: '创建' }).dblclick()
+    await expect(dialog(page, '记一句')).toBeHidden()
+  }
+  await write('提醒我明天晚上9点给妈妈打电话')
+  await expect(card(page, '给妈妈打电话')).toBeVisible()
+  const [dueDate, title] = [`${tomorrow}T21:00:00`, '给妈妈打电话']
+  expect(await ask('task/list')).toMatchObject([{ title, dueDate, reminderTime: dueDate }])
+
+  await write('记账午饭25元')
+  await seeToast(page, '已记账 餐饮 ¥25.00')
+  expect(await ask('account/list')).toMatchObject([{ remark: '午饭', amount: 25, categoryName: '餐饮' }])
+  await write('备忘车停在B2层')
+  expect(await ask('memo/list')).toMatchObject([{ content: '车停在B2层' }])
+})
+
 test('what is said becomes a record only after a look at it', async ({ page, server }) => {
   // a browser that hears whatever the test says
   await page.addInitScript(() => {

@@ -14,7 +14,7 @@ test('a line is read on the day of whoever wrote it, and becomes a task', async 
   expect((await user('GET /tallora/task/list')).data).toEqual([task])
   const lunch = { input: '今天午饭二十五块' }
   const { data: entry } = await user('POST /tallora/quick-input/quick-create', lunch, zone)
-  expect(entry).toMatchObject({ amount: 25, type: 1, categoryName: '其他', accountDate: '2027-01-02' })
+  expect(entry).toMatchObject({ amount: 25, type: 1, categoryName: '餐饮', accountDate: '2027-01-02' })
   expect((await user('POST /tallora/quick-input/quick-create', { ...lunch, type: 'task' }, zone)).data).toMatchObject({
     priority: 4,
   })

@@ -1,8 +1,10 @@
-import { accountType } from '#core/account'
-import { readQuickInput, taskOfLine } from '#core/quick-input'
+import type { DateTime } from '#core/date'
+import { readLine } from '#core/line'
+import { bookingOfLine } from '#core/line-booking'
+import { taskOfLine } from '#core/line-task'
 import { buildTaskPayload } from '#core/task'
+import { dueTimeOf } from '#core/task-due'
 import { parseList } from '#core/value'
-import { isIncome } from '#core/voice-command'
 import { sql } from '../database'
 import { text, within } from '../fields'
 import type { Owner } from '../owner'
@@ -10,7 +12,15 @@ import { routes } from '../routes'
 import { bookEntry } from './account'
 import { tasks } from './task'
 
-const line = { input: text(500).named('内容').required }
+const line = { input: text(500).named('内容').required, type: text(20) }
+
+/** Whoever doesn't say that it is a task, and names a price, has spent or earned it. */
+function read({ input, type }: { input: string; type: string }, now: DateTime) {
+  const { command, record } = readLine(input, now)
+  const isPriced = !type && /[元块¥￥]/.test(input)
+  const booking = command === 'add_account' ? record : isPriced ? bookingOfLine(input, now) : undefined
+  return booking ? { booking } : { task: command === 'add_task' ? record : taskOfLine(input, now) }
+}
 
 interface Suggestion {
   text: string
@@ -34,16 +44,22 @@ function suggestionsFor({ db, id }: Owner, typed: string): Suggestion[] {
 }
 
 export default routes('/tallora/quick-input', {
-  'POST /parse': { body: line, run: ({ user, body }) => readQuickInput(body.input, user.now) },
+  'POST /parse': {
+    body: line,
+    run({ user, body }) {
+      const { booking, task } = read(body, user.now)
+      if (booking)
+        return { entityType: 'account', title: booking.remark, dueDate: booking.accountDate, amount: booking.amount }
+      const { title, dueDate, tags, priority } = task
+      return { entityType: 'task', title, dueDate: dueDate.slice(0, 10), dueTime: dueTimeOf(task), tags, priority }
+    },
+  },
   'POST /quick-create': {
-    body: { ...line, type: text(20) },
-    /** Whoever doesn't say that it is a task, and names an amount, has spent or earned it. */
-    run: ({ user, body }) => {
-      const { amount, title, dueDate } = readQuickInput(body.input, user.now)
-      const type = isIncome(body.input) ? accountType.income : accountType.expense
-      if (!body.type && amount) return bookEntry(user, { type, amount, remark: title, accountDate: dueDate || null })
-      const values = tasks.sent.read(buildTaskPayload(taskOfLine(body.input, user.now)), user.zone)
-      return tasks.get(user, tasks.create(user, values))
+    body: line,
+    run({ user, body }) {
+      const { booking, task } = read(body, user.now)
+      if (booking) return bookEntry(user, { ...booking, walletId: null }) // the usual wallets have no ids here
+      return tasks.get(user, tasks.create(user, tasks.sent.read(buildTaskPayload(task), user.zone)))
     },
   },
   'GET /suggestions': {

@@ -1,20 +1,33 @@
-// What a spoken command does. A feature that can be spoken to has its line in `savers`.
+// What becomes of a line. A feature that can be written or spoken to has its line in `savers`.
 import type { SyncState } from '#core/change'
 import { toDateTimeString } from '#core/date'
-import type { Fields } from '#core/value'
-import { commandBuilders, parseVoiceCommand } from '#core/voice-command'
+import { readLine } from '#core/line'
+import { yuanText } from '#core/money'
+import type { Fields, Id } from '#core/value'
 import { useAccountStore } from '@/marlo/store/account'
+import { useAccountCategoryStore } from '@/marlo/store/accountCategory'
+import { useAccountWalletStore } from '@/marlo/store/accountWallet'
 import { useDiaryStore } from '@/marlo/store/diary'
 import { useMemoStore } from '@/marlo/store/memo'
 import { useTodoStore } from '@/marlo/store/todo'
 import { isToastShown, toast } from '@/phone/feedback'
+
+/** A line as it would be saved now, in the user's own categories and wallets. */
+export function readNow(line: string) {
+  const categories = useAccountCategoryStore()
+  return readLine(line, toDateTimeString(new Date()), {
+    categories: categories.list,
+    wallets: useAccountWalletStore().list,
+    nameOf: (usual, type) => categories.find(categories.idOf(usual, type) ?? '')?.name ?? usual,
+  })
+}
 
 interface Saver {
   /** What a record is called, and what it is to make one. */
   name: string
   making: string
   /** Answers the record, nothing when it was refused. */
-  save(draft: Fields): Promise<(SyncState & object) | null>
+  save(draft: Fields): Promise<(SyncState & { id: Id }) | null>
 }
 /** A day keeps one entry: what is said later joins it. */
 async function writeDiary(draft: Fields) {
@@ -32,29 +45,37 @@ const savers: Partial<Record<string, Saver>> = {
   add_account: { name: '记账', making: '记账', save: draft => useAccountStore().createAccount(draft) },
 }
 
-type Outcome = { record: object } | { left: string }
+type Outcome = { record: { id: Id }; command: string } | { left: string }
 const leave = (left: string, why: string): Outcome => {
   toast(why, { duration: 2000 })
   return { left }
 }
 
 /** Answers the record that was made, or the text that is left for the user to see to. */
-export async function runVoiceCommand(line: string): Promise<Outcome> {
-  const parsed = parseVoiceCommand(line)
-  const { command, content } = parsed
-  if (!command) return leave(line, '未识别为语音命令，已填入输入框')
-  if (!(command in commandBuilders)) return leave('', `暂不支持该指令: ${command}`)
-  const draft = commandBuilders[command as keyof typeof commandBuilders](parsed, toDateTimeString(new Date()))
-  if (!draft) return leave(line, '指令解析失败')
+export async function runLine(line: string): Promise<Outcome> {
+  const { command, isSaid, record: draft } = readNow(line)
+  if (command.startsWith('query')) return leave('', `暂不支持该指令: ${command}`)
+  if (!draft) return leave(line, `指令解析失败：没有${command === 'add_account' ? '金额' : '内容'}`)
   const saver = savers[command]
   if (!saver) return leave(line, `命令已识别：${command}，暂不支持自动创建`)
 
   toast('')
   const record = await saver.save(draft)
   // whoever refused has said why
-  if (!record) return isToastShown() ? { left: content } : leave(content, `${saver.making}失败，已填入输入框`)
-  const isWaiting = record.syncState === 'waiting'
-  if (isWaiting) toast(`${saver.name}已加入离线队列，联网后自动同步`, { icon: 'success', duration: 2500 })
-  else toast(`${saver.making}成功`, { icon: 'success' })
-  return { record }
+  if (!record) return isToastShown() ? { left: line } : leave(line, `${saver.making}失败，已填入输入框`)
+  const booked = 'amount' in draft && ` ${draft.categoryName} ${yuanText(draft.amount)}`
+  if (record.syncState === 'waiting')
+    toast(`${saver.name}${booked ? `${booked} ` : ''}已加入离线队列，联网后自动同步`, {
+      icon: 'success',
+      duration: 2500,
+    })
+  else toast(booked ? `已记账${booked}` : `${isSaid ? saver.making : '创建'}成功`, { icon: 'success' })
+  return { record, command }
+}
+
+/** What was heard. Without a command or a day it may be anything: it goes into the field. */
+export async function runVoiceCommand(line: string): Promise<Outcome> {
+  const { command, isSaid, record } = readNow(line)
+  const isClear = isSaid || command !== 'add_task' || record.dueDate !== ''
+  return isClear ? runLine(line) : leave(line, '未识别为语音命令，已填入输入框')
 }

@@ -1,0 +1,88 @@
+// What a line will make, told before it is saved.
+import { accountType } from './account'
+import { firstWallets, walletName } from './accountWallet'
+import type { LineReading } from './line'
+import type { Book } from './line-booking'
+import { yuanText } from './money'
+import { workdays } from './repeat'
+import { taskRepeat } from './task'
+import { lookUp, parseList } from './value'
+
+const kinds = {
+  add_task: '任务',
+  add_memo: '备忘',
+  add_diary: '日记',
+  add_account: '支出',
+  add_goal: '目标（暂不支持自动创建）',
+  add_countdown: '纪念日（暂不支持自动创建）',
+  add_schedule: '课程（暂不支持自动创建）',
+} as const
+
+interface Repeating {
+  repeatType: number
+  repeatInterval: number
+  repeatDays: string
+  repeatNthDay: number | null
+}
+/** "每周二、四", "每3天"; '' for what doesn't repeat. */
+export function repeatInWords({ repeatType, repeatInterval, repeatDays, repeatNthDay }: Repeating) {
+  const often = repeatInterval > 1 ? repeatInterval : ''
+  if (repeatType === taskRepeat.daily) return `每${often}天`
+  if (repeatType === taskRepeat.monthly) return `每${often && `${often}个`}月${repeatNthDay}日`
+  if (repeatType !== taskRepeat.weekly) return ''
+  if (repeatDays === workdays && !often) return '工作日'
+  const days = parseList(repeatDays).map(day => Number(day) || 7)
+  const names = days.sort().map(day => ' 一二三四五六日'[day])
+  return `每${often && `${often}周的`}周${names.join('、')}`
+}
+
+function partsOf({ command, record }: LineReading, wallets: Book['wallets']): Record<string, string> {
+  if (!record) return {}
+  switch (command) {
+    case 'add_task': {
+      const { title, dueDate, endDate, endTime, timeMode, reminderTime, tags } = record
+      const day = dueDate.slice(0, 10)
+      return {
+        内容: title,
+        日期: endDate ? `${day} 至 ${endDate}` : day,
+        时间: [timeMode && dueDate.slice(11, 16), endTime].filter(Boolean).join('-'),
+        重复: repeatInWords(record),
+        // that it rings at its time goes without saying
+        提醒: reminderTime === dueDate ? '' : reminderTime.slice(0, 16).replace(`${day}T`, '').replace('T', ' '),
+        标签: tags.join('、'),
+      }
+    }
+    case 'add_account': {
+      const wallet = wallets.find(({ id }) => id === record.walletId)
+      return {
+        内容: record.remark,
+        分类: record.categoryName,
+        钱包: wallet ? walletName(wallet) : '',
+        日期: record.accountDate,
+        金额: yuanText(record.amount),
+      }
+    }
+    case 'add_memo':
+      return { 内容: record.content }
+    case 'add_diary':
+      return { 内容: record.content, 日期: record.diaryDate }
+    case 'add_goal':
+      return { 内容: record.title }
+    case 'add_countdown':
+      return { 内容: record.title, 日期: record.targetDate }
+    case 'add_schedule':
+      return { 内容: record.courseName, 时间: `${record.startTime}-${record.endTime}` }
+    default:
+      return {}
+  }
+}
+
+/** Row by row; what the line doesn't tell has none. */
+export function previewOf(reading: LineReading, wallets: Book['wallets'] = firstWallets) {
+  const isIncome = reading.command === 'add_account' && reading.record?.type === accountType.income
+  const parts = {
+    类型: isIncome ? '收入' : (lookUp(kinds, reading.command) ?? '查看（暂不支持）'),
+    ...partsOf(reading, wallets),
+  }
+  return Object.entries(parts).flatMap(([name, value]) => (value ? [{ name, value }] : []))
+}
