@@ -120,8 +120,9 @@ const worker: Plugin = {
     const files = ['/', ...built.map(name => `/${name}`), ...pictures.map(path => path.slice(root.length))]
     const hash = createHash('sha256').update(files.join())
     for (const path of [join(dir!, 'index.html'), ...pictures]) hash.update(await readFile(path))
-    const code = await readFile(at('app/phone/worker.js'), 'utf8')
-    const filled = code
+    const parts = ['worker.js', 'worker-notices.js'].map(name => readFile(at(`app/phone/${name}`), 'utf8'))
+    const filled = (await Promise.all(parts))
+      .join('\n')
       .replace('__VERSION__', hash.digest('hex').slice(0, 12))
       .replace('__FILES__', JSON.stringify(files).replaceAll('\\\\', '/'))
     await writeFile(join(dir!, 'sw.js'), filled)

@@ -107,6 +107,22 @@ const minute = 60_000
 export const focusLeft = ({ plannedDuration, runningSince, ranBefore }: Run, at: number) =>
   Math.max(0, plannedDuration * minute - ranBefore - (runningSince && Math.max(0, at - runningSince)))
 
+/** When a session that runs is over, in milliseconds since the epoch. */
+export const focusEndsAt = (session: Run) => session.runningSince + focusLeft(session, session.runningSince)
+
+/** Milliseconds in which an open app tells its end by itself; after them the server does. */
+export const focusGrace = 3000
+
+/** What is told when a session is over. */
+export function focusEnd({
+  mode,
+  taskTitle,
+  plannedDuration,
+}: Pick<FocusSession, 'mode' | 'taskTitle' | 'plannedDuration'>) {
+  if (mode.endsWith('Break')) return { title: '休息结束', content: '可以开始下一次专注了' }
+  return { title: '专注完成', content: taskTitle || `专注了 ${plannedDuration} 分钟，休息一下吧` }
+}
+
 /** From which states each move is possible. */
 const moves = {
   start: [focusStatus.open],
@@ -134,7 +150,7 @@ export function moveFocus(session: Run, move: FocusMove, at: number, clock: (at:
 
   const left = focusLeft(session, at)
   const isOver = isRunning && left === 0
-  const end = isOver ? session.runningSince + focusLeft(session, session.runningSince) : at
+  const end = isOver ? focusEndsAt(session) : at
   const ran = { runningSince: 0, ranBefore: session.plannedDuration * minute - left }
   if (move === 'pause' && !isOver)
     return { ...ran, status: paused, breaks: [...breaks, { startTime: clock(end), duration: 0 }] }

@@ -1,6 +1,6 @@
 // What all habits together say.
 import { addDays, type Day, daysBetween, mondayOf } from './date'
-import { type Habit, type HabitCheckIn, keptDays, streakOn } from './habit'
+import { checkInFigures, type Habit, type HabitCheckIn, keptDays, streakUnit, ticksAWeek } from './habit'
 import { groupBy, type Id } from './value'
 
 export interface HabitDashboardStats {
@@ -38,7 +38,7 @@ function dueThisWeek({ frequency, startDate, endDate }: Counted, today: Day) {
   const monday = mondayOf(today)
   const first = startDate && startDate > monday ? startDate : monday
   const last = endDate && endDate < today ? endDate : today
-  return Math.min(Math.max(0, daysBetween(first, last) + 1), frequency > 3 ? frequency - 3 : 7)
+  return Math.min(Math.max(0, daysBetween(first, last) + 1), ticksAWeek(frequency) || 7)
 }
 
 function summaryOf(moods: readonly number[]) {
@@ -65,10 +65,10 @@ export function habitDashboard(
   const due = active.map(habit => dueThisWeek(habit, today))
   const done = active.map((habit, i) => Math.min(due[i]!, since(monday, [...habit.days])))
   const sum = (numbers: number[]) => numbers.reduce((all, number) => all + number, 0)
-  const streaks = habits.map(({ id, title, days }) => ({
+  const streaks = habits.map(({ id, title, days, frequency }) => ({
     habitId: id,
     title,
-    streakDays: streakOn(today, new Set(days)),
+    streakDays: checkInFigures(days, today, frequency).currentStreak * streakUnit({ frequency }).days,
   }))
   const longest = streaks.reduce((top, each) => (each.streakDays > top.streakDays ? each : top), streaks[0]!)
   return {

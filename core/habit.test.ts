@@ -17,10 +17,26 @@ test.each([
   [`.${'x'.repeat(400)}`, 365, 400],
 ])('check-ins "%s" from today back: %i days in a row, %i at best', (signs, currentStreak, longestStreak) => {
   const days = daysOf(signs)
-  const figures = checkInFigures(days, today)
+  const figures = checkInFigures(days, today, 1)
   expect(figures).toMatchObject({ currentStreak, longestStreak, completedDays: days.length })
   expect(figures.checkedInToday).toBe(signs.startsWith('x'))
 })
+
+// the days of three weeks, each from Monday on: the last one is today's
+test.each([
+  ['x.x.x.. xx....x xx', 2, 2],
+  ['x.x.x.. xx....x xxx', 3, 3],
+  ['xxxxxxx xx..... x', 0, 1],
+  ['xxx.... ....... xxx', 1, 1],
+])(
+  'a habit of three days a week, kept on "%s": %i weeks in a row, %i at best',
+  (weeks, currentStreak, longestStreak) => {
+    const days = weeks
+      .split(' ')
+      .flatMap((week, i) => [...week].flatMap((sign, j) => (sign === 'x' ? addDays('2027-02-22', 7 * i + j) : [])))
+    expect(checkInFigures(days, today, 6)).toMatchObject({ currentStreak, longestStreak })
+  },
+)
 
 test('after midnight the tick of yesterday is yesterday’s, and the streak goes on', () => {
   const days = daysOf('xxx')
@@ -78,7 +94,7 @@ test('all habits together: this week from Monday on, and what of it was due', ()
     monthCompletions: 12,
     totalCompletions: 12,
     dailyCompletions: [2, 3, 3, 0, 0, 0, 0],
-    topStreakHabit: { habitId: 'xxxxx', title: 'xxxxx', streakDays: 5 },
+    topStreakHabit: { habitId: '.xxx', title: '.xxx', streakDays: 7 },
     moodSummary: { averageMood: 5.7, mostCommonMood: 6, totalMoodRecords: 3 },
   })
   expect(habitDashboard([], [], today)).toMatchObject({

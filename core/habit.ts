@@ -1,9 +1,19 @@
-import { addDays, type DateTime, type Day, daysBetween, toDateString, toDateTimeString, toTimeString } from './date'
+import {
+  addDays,
+  type DateTime,
+  type Day,
+  daysBetween,
+  mondayOf,
+  toDateString,
+  toDateTimeString,
+  toTimeString,
+} from './date'
 import { limitTexts, usualTexts } from './limits'
 import {
   cleaned,
   type Draft,
   fieldsOf,
+  groupBy,
   type Id,
   idField,
   idOf,
@@ -26,7 +36,7 @@ export interface Habit {
   /** A picture's address. */
   icon: string
   color: string
-  /** A number of `habitFrequencies`. It is a label: a day has one check-in. */
+  /** A number of `habitFrequencies`. A day has one check-in, however often it is for. */
   frequency: number
   frequencyType: string
   frequencyValue: number
@@ -215,39 +225,52 @@ export function habitReminder({ triggerType, triggerConfig }: Pick<Habit, 'trigg
 
 const longestWalk = 365
 
-/** Days in a row up to today. A today that is still open breaks nothing. */
-export function streakOn(today: Day, days: ReadonlySet<Day>) {
+/** How many check-ins a week asks for; 0 where each day asks for its own. */
+export const ticksAWeek = (frequency: number) => Math.max(0, frequency - 3)
+
+/** Days in a row up to today, or Mondays, `step` days apart. A today that is still open breaks nothing. */
+export function streakOn(today: Day, days: ReadonlySet<Day>, step = 1) {
   let before = 0
-  while (before < longestWalk && days.has(addDays(today, -1 - before))) before++
+  while (before < longestWalk && days.has(addDays(today, -step * (1 + before)))) before++
   return before + (days.has(today) ? 1 : 0)
 }
 
 /** Of days in their order. */
-export function longestStreak(days: readonly Day[]) {
+export function longestStreak(days: readonly Day[], step = 1) {
   let [longest, run, last] = [0, 0, '']
   for (const day of days) {
-    run = last && daysBetween(last, day) === 1 ? run + 1 : 1
+    run = last && daysBetween(last, day) === step ? run + 1 : 1
     longest = Math.max(longest, run)
     last = day
   }
   return longest
 }
 
+/** Of a habit that is for some days of each week the streaks count weeks: the Mondays of those with enough check-ins. */
+function streaksOf(days: readonly Day[], today: Day, frequency: number) {
+  const enough = ticksAWeek(frequency)
+  if (!enough) return { currentStreak: streakOn(today, new Set(days)), longestStreak: longestStreak(days) }
+  const weeks = groupBy(days, mondayOf).flatMap(([monday, its]) => (its.length >= enough ? monday : []))
+  return { currentStreak: streakOn(mondayOf(today), new Set(weeks), 7), longestStreak: longestStreak(weeks, 7) }
+}
+/** What its streaks count, and how many days that is. */
+export const streakUnit = ({ frequency }: Pick<Habit, 'frequency'>) =>
+  ticksAWeek(frequency) ? { name: '周', days: 7 } : { name: '天', days: 1 }
+
 /** What the check-ins, in their order, say of a habit. */
-export function checkInFigures(days: readonly Day[], today: Day) {
+export function checkInFigures(days: readonly Day[], today: Day, frequency: number) {
   const aYearAgo = addDays(today, -longestWalk)
   return {
     completedDays: days.length,
-    longestStreak: longestStreak(days),
     checkInDates: days.filter(day => day >= aYearAgo),
-    currentStreak: streakOn(today, new Set(days)),
     checkedInToday: days.includes(today),
+    ...streaksOf(days, today, frequency),
   }
 }
 
 /** The habit as it stands today, by the days on which it was kept. */
 export function habitOn<H extends BareHabit>(today: Day, habit: H, days: readonly Day[]): H & Habit {
-  const figures = checkInFigures(days, today)
+  const figures = checkInFigures(days, today, habit.frequency)
   return { ...habit, ...figures, totalCheckIns: figures.completedDays, checkInDates: [...days] }
 }
 

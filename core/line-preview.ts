@@ -4,9 +4,8 @@ import { firstWallets, walletName } from './accountWallet'
 import type { LineReading } from './line'
 import type { Book } from './line-booking'
 import { yuanText } from './money'
-import { workdays } from './repeat'
-import { taskRepeat } from './task'
-import { lookUp, parseList } from './value'
+import { repeatText } from './repeat'
+import { lookUp } from './value'
 
 const kinds = {
   add_task: '任务',
@@ -18,24 +17,6 @@ const kinds = {
   add_schedule: '课程（暂不支持自动创建）',
 } as const
 
-interface Repeating {
-  repeatType: number
-  repeatInterval: number
-  repeatDays: string
-  repeatNthDay: number | null
-}
-/** "每周二、四", "每3天"; '' for what doesn't repeat. */
-export function repeatInWords({ repeatType, repeatInterval, repeatDays, repeatNthDay }: Repeating) {
-  const often = repeatInterval > 1 ? repeatInterval : ''
-  if (repeatType === taskRepeat.daily) return `每${often}天`
-  if (repeatType === taskRepeat.monthly) return `每${often && `${often}个`}月${repeatNthDay}日`
-  if (repeatType !== taskRepeat.weekly) return ''
-  if (repeatDays === workdays && !often) return '工作日'
-  const days = parseList(repeatDays).map(day => Number(day) || 7)
-  const names = days.sort().map(day => ' 一二三四五六日'[day])
-  return `每${often && `${often}周的`}周${names.join('、')}`
-}
-
 function partsOf({ command, record }: LineReading, wallets: Book['wallets']): Record<string, string> {
   if (!record) return {}
   switch (command) {
@@ -46,7 +27,7 @@ function partsOf({ command, record }: LineReading, wallets: Book['wallets']): Re
         内容: title,
         日期: endDate ? `${day} 至 ${endDate}` : day,
         时间: [timeMode && dueDate.slice(11, 16), endTime].filter(Boolean).join('-'),
-        重复: repeatInWords(record),
+        重复: repeatText(record),
         // that it rings at its time goes without saying
         提醒: reminderTime === dueDate ? '' : reminderTime.slice(0, 16).replace(`${day}T`, '').replace('T', ' '),
         标签: tags.join('、'),

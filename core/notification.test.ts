@@ -20,8 +20,14 @@ test('only who may see the details is told more than the kinds', () => {
     { type: 'TASK', title: '买牛奶' },
     { type: 'PERIOD', title: '生理期快到了' },
     { type: 'NEWS', title: '' },
-  ].map(normalizeNotification)
-  expect(announce(items.slice(0, 1), true)).toEqual({ title: '交房租', text: '18:00 截止' })
-  expect(announce(items.slice(0, 3), true)).toEqual({ title: '3 条新提醒', text: '交房租、买牛奶、生理期快到了' })
-  expect(announce(items, false)).toEqual({ title: '任务提醒、周期提醒、通知', text: '' })
+  ].map((item, id) => normalizeNotification({ id, relatedId: 9, ...item }))
+  const [one, list] = [
+    { id: 0, type: 'TASK', relatedId: 9 },
+    { id: 0, type: '', relatedId: '' },
+  ]
+  expect(announce(items.slice(0, 1), true)).toEqual({ title: '交房租', text: '18:00 截止', about: one })
+  expect(announce(items.slice(0, 1), false)).toEqual({ title: '任务提醒', text: '', about: one })
+  const titles = '交房租、买牛奶、生理期快到了'
+  expect(announce(items.slice(0, 3), true)).toEqual({ title: '3 条新提醒', text: titles, about: list })
+  expect(announce(items, false)).toEqual({ title: '任务提醒、周期提醒、通知', text: '', about: list })
 })

@@ -20,6 +20,7 @@ const reminderTypes = {
   COURSE: { icon: '📅', tag: '课程提醒', setting: 'scheduleEnabled', isFleeting: true },
   EXAM: { icon: '📅', tag: '考试提醒', setting: 'scheduleEnabled' },
   HABIT: { icon: '✅', tag: '习惯提醒', isFleeting: true },
+  FOCUS: { icon: '🎯', tag: '专注提醒', isFleeting: true },
   PERIOD: { icon: '🌸', tag: '周期提醒', setting: 'periodEnabled' },
   SYSTEM: { icon: '⚙️', tag: '系统通知' },
 } as const satisfies Record<string, ReminderType>
@@ -63,11 +64,21 @@ export function notificationTime(createTime: DateTime, now: Date) {
   return `${dayInWords(day, today, days => (days > -7 ? weekdayTitle(day) : day.slice(5)))} ${time}`
 }
 
-/** What a phone shows of new notifications: without details, or to strangers, nothing but their kinds. */
-export function announce(items: readonly NotificationItem[], showDetail: boolean) {
-  const [first] = items
+/** What a phone shows of new notifications, and what a tap opens: of several the list. */
+export interface Announcement {
+  title: string
+  text: string
+  about: { id: Id; type: string; relatedId: Id }
+}
+
+/** Without details, or to strangers, nothing but their kinds. */
+export function announce(items: readonly NotificationItem[], showDetail: boolean): Announcement {
+  const [first = normalizeNotification()] = items
+  const isOne = items.length === 1
+  const about = { id: first.id, type: isOne ? first.type : '', relatedId: isOne ? first.relatedId : '' }
   const tags = [...new Set(items.map(({ type }) => reminderType(type).tag))].join('、')
-  if (!first || !showDetail) return { title: tags, text: '' }
-  if (items.length === 1) return { title: first.title || tags, text: first.content }
-  return { title: `${items.length} 条新提醒`, text: items.map(({ title }) => title).join('、') }
+  if (!showDetail) return { title: tags, text: '', about }
+  const title = isOne ? first.title || tags : `${items.length} 条新提醒`
+  const text = isOne ? first.content : items.map(({ title }) => title).join('、')
+  return { title: title.slice(0, 100), text: text.slice(0, 200), about }
 }

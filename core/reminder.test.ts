@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dueWithin, examReminders, habitReminders, periodReminders } from './reminder'
+import { dueWithin, examReminders, habitReminders, periodReminders, repeatedReminders } from './reminder'
 
 const createTime = '2027-01-01T08:00:00'
 const times = (dues: readonly { at: string }[]) => dues.map(({ at }) => at.slice(5, 16)).join(' ')
@@ -15,6 +15,22 @@ test('an exam reminds by its own lead, also when only its day is known', () => {
   expect(examReminders(exams)[0]?.content).toBe('1月20日 14:00 · 教A-302 · 座位 12')
   const late = examReminders([{ ...exams[0]!, createTime: '2027-01-20T13:30:00' }])
   expect(dueWithin(late, { after: '2027-01-20T12:00:00', until: '2027-01-20T13:31:00' })).toEqual([])
+})
+
+test('a repeating task that was missed reminds again on its next day, and of several days on the last', () => {
+  const monday = '2027-02-01T09:00:00'
+  const subtasks = [{ title: '带伞', completed: false, reminderTime: '2027-01-31T20:00:00' }]
+  const task = { id: 1, title: '跑步', dueDate: monday, reminderTime: monday, subtasks }
+  const set = { reminderSetAt: monday, reminderHeardAt: monday }
+  const on = (from: string, until: string, rule: object) =>
+    times(repeatedReminders({ ...task, ...set, ...rule }, { after: `2027-02-${from}`, until: `2027-02-${until}` }))
+  const threeTimes = { repeatType: 2, repeatDays: '1,3,5' }
+  expect(on('02T08:59:00', '02T09:00:00', { repeatType: 1 })).toBe('02-02T09:00')
+  expect(on('02T08:59:00', '02T09:00:00', threeTimes)).toBe('')
+  expect(on('02T20:00:00', '02T20:01:00', threeTimes)).toBe('02-02T20:00')
+  expect(on('02T12:00:00', '09T12:00:00', threeTimes)).toBe('02-08T09:00 02-07T20:00')
+  expect(on('02T08:59:00', '02T09:00:00', { repeatType: 1, repeatEndDate: monday })).toBe('')
+  expect(on('02T08:59:00', '02T09:00:00', { repeatType: 0 })).toBe('')
 })
 
 test('a habit reminds on the days that it is for', () => {

@@ -5,15 +5,18 @@ import {
   addMinutes,
   type DateTime,
   type Day,
+  daysBetween,
   daysUntilNext,
   type Time,
   toDate,
+  toDateString,
   toTimeString,
   weekdayOf,
 } from './date'
 import { dayTitle } from './month'
 import type { PeriodPrediction } from './period-cycle'
 import type { PeriodSettings } from './period-settings'
+import { movedTo, nextDay, ruleOf } from './repeat'
 import type { Id } from './value'
 
 /** From one look at the clock to the next; both belong to it, and what falls on them is told once all the same. */
@@ -69,6 +72,25 @@ export function taskReminders(task: RemindingTask) {
   return [{ title, reminderTime, content }, ...parts].flatMap(({ title, reminderTime: at, content }): Due[] =>
     at ? [{ id, at, setAt, heardAt, title, content }] : [],
   )
+}
+
+/** Of a task that repeats and is still to be done: on the last of its days since then. */
+export function repeatedReminders(task: RemindingTask, span: Span): Due[] {
+  const times = [task, ...task.subtasks].flatMap(each => toDateString(each?.reminderTime) || []).sort()
+  const from = toDateString(task.dueDate) || times[0]
+  if (!from || !times[0]) return []
+  const rule = { ...task, ...ruleOf({ ...task }, from) }
+  const [earliest, latest] = [times[0], times.at(-1)!].map(day => daysBetween(from, day))
+  const end = addDays(span.until.slice(0, 10), -earliest!)
+  let last: Due[] = []
+  let day = nextDay(rule, from, addDays(span.after.slice(0, 10), -latest!))
+  for (; day && day <= end; day = nextDay(rule, day, day)) {
+    const { dueDate, reminderTime, subtasks: times } = movedTo(rule, day)
+    const subtasks = task.subtasks.map((part, i) => part && { ...part, ...times[i] })
+    const dues = dueWithin(taskReminders({ ...task, dueDate, reminderTime, subtasks }), span)
+    if (dues.length) last = dues
+  }
+  return last
 }
 
 interface Anniversary {

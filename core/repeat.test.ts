@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addDays } from './date'
-import { followTick, nextTask } from './repeat'
+import { followTick, nextTask, repeatText } from './repeat'
 import type { Fields } from './value'
 
 const task = (fields: Fields) => ({ id: 1, title: '浇花', status: 0, dueDate: '2027-01-31T09:00:00', ...fields })
@@ -30,6 +30,16 @@ test.each<[Fields, string, string | undefined]>([
 ])('%j, done on %s, comes back on %s', (fields, day, next) => {
   expect(nextTask(task(fields), day)?.dueDate).toBe(next && `${next}T${fields.dueDate === null ? '00' : '09'}:00:00`)
 })
+
+test.each([
+  [daily, '每天'],
+  [{ ...daily, repeatInterval: 3 }, '每3天'],
+  [{ repeatType: 2, repeatDays: '0,1,3' }, '每周一、三、日'],
+  [{ repeatType: 2, repeatInterval: 2 }, '每2周的周日'],
+  [monthly, '每月31日'],
+  [{ repeatType: 3, repeatInterval: 2, repeatNthDay: 5 }, '每2个月的5日'],
+  [{}, ''],
+])('%j reads "%s"', (rule, text) => expect(repeatText(task(rule))).toBe(text))
 
 test('all else comes along: subtasks are open again, ends and reminders keep their distance', () => {
   const subtasks = [{ title: '打水', completed: true, reminderTime: '2027-01-31T08:00:00' }]

@@ -25,6 +25,19 @@ export function ruleOf(task: Fields, day: Day = toDateString(task.dueDate)) {
 }
 const noRule = ruleOf({})
 
+/** "每天", "每周一、三", "每2个月的15日"; '' for a task that doesn't repeat. */
+export function repeatText(task: Fields) {
+  const { repeatType, repeatInterval: count, repeatDays, repeatNthDay } = ruleOf(task)
+  const weekdays = parseList(repeatDays).sort((a, b) => (Number(a) || 7) - (Number(b) || 7))
+  const inWeek = weekdays.map(day => '日一二三四五六'[Number(day)]).join('、')
+  const isMany = count > 1
+  if (repeatType === taskRepeat.weekly && !isMany && repeatDays === workdays) return '工作日'
+  if (repeatType === taskRepeat.daily) return isMany ? `每${count}天` : '每天'
+  if (repeatType === taskRepeat.weekly) return isMany ? `每${count}周的周${inWeek}` : `每周${inWeek}`
+  if (repeatType === taskRepeat.monthly) return `每${isMany ? `${count}个月的` : '月'}${repeatNthDay ?? 1}日`
+  return ''
+}
+
 /** The rule's first day after `from` that isn't over yet; none once the rule has ended. */
 export function nextDay(task: Fields, from: Day, today: Day): Day | undefined {
   const { repeatType, repeatInterval, repeatDays, repeatNthDay, repeatEndDate } = ruleOf(task, from)

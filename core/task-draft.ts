@@ -26,6 +26,8 @@ export const reminderOptions = [
 ] as const
 const [noReminder, onTime] = reminderOptions
 const remindedFrom = (due: DateTime, isAllDay: boolean) => (isAllDay ? `${due.slice(0, 10)}T09:00:00` : due)
+export const reminderAt = (due: DateTime, isAllDay: boolean, lead: number): DateTime =>
+  due && lead !== noReminder.value ? addMinutes(remindedFrom(due, isAllDay), -lead) : ''
 
 export interface TaskDraft {
   title: string
@@ -63,7 +65,8 @@ export const newDraft = (filter: AgendaFilter, day: Day): TaskDraft => ({
   lead: undefined,
 })
 
-function chosenLead({ dueDate, reminderTime }: Task, isAllDay: boolean) {
+/** One of the options; NaN for a reminder that stands at a time of its own. */
+export function chosenLead({ dueDate, reminderTime }: Pick<Task, 'dueDate' | 'reminderTime'>, isAllDay: boolean) {
   // at midnight nobody wishes to be reminded of a day
   if (!reminderTime || (isAllDay && reminderTime === dueDate)) return noReminder.value
   const lead = dueDate ? minutesBetween(reminderTime, remindedFrom(dueDate, isAllDay)) : NaN
@@ -115,7 +118,7 @@ function tagsWith(category: string, tags: readonly string[]) {
 function reminderOf(draft: TaskDraft, due: DateTime, before?: Task) {
   const lead = leadOf(draft)
   if (Number.isNaN(lead)) return before?.reminderTime ?? ''
-  return due && lead !== noReminder.value ? addMinutes(remindedFrom(due, draft.timeMode === 'allday'), -lead) : ''
+  return reminderAt(due, draft.timeMode === 'allday', lead)
 }
 
 /** The rule names the days that the user chose: a task that is put off later on takes none of them along. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { normalizeTask } from './task'
-import { dueAt, dueDayOf, dueOn, spanTextOf } from './task-due'
+import { normalizeTask, type Task } from './task'
+import { dueAt, dueDayOf, dueOn, spanTextOf, withSteps } from './task-due'
+import type { Draft } from './value'
 
 const meeting = normalizeTask({
   dueDate: '2027-01-30T15:00:00',
@@ -22,6 +23,24 @@ test('reminder and end keep their distance to a new due time', () => {
   expect(dueOn(meeting, '')).toEqual({ dueDate: '', endDate: '', timeMode: '', endTime: '', reminderTime: '' })
   const undated = normalizeTask({ reminderTime: '2027-01-05T08:00:00' })
   expect(dueOn(undated, '2027-01-02')).toEqual({ dueDate: '2027-01-02T00:00:00' })
+})
+
+test('the reminders of steps move with their task, whoever moves it, but for those that were set anew', () => {
+  const step = (title: string, time: string) => ({
+    title,
+    completed: false,
+    reminderTime: time && `2027-01-${time}:00`,
+  })
+  const subtasks = [step('带电脑', '30T14:00'), step('订房间', '29T09:00'), step('写提纲', '')]
+  const task = { ...meeting, subtasks }
+  const moved = [step('带电脑', '31T14:00'), step('订房间', '30T09:00'), step('写提纲', '')]
+  expect(withSteps(task, { dueDate: '2027-01-31T15:00:00' })).toMatchObject({ subtasks: moved })
+  const byDay: Draft<Task> = dueOn(task, '2027-01-31')
+  expect(withSteps(task, byDay).subtasks).toMatchObject([moved[0], moved[1], { title: '写提纲' }])
+  const anew = [step('带电脑', '31T12:00'), subtasks[1]!]
+  const change = withSteps(task, { dueDate: '2027-01-31T15:00:00', subtasks: anew })
+  expect(change.subtasks).toMatchObject([anew[0], moved[1]])
+  expect(withSteps(task, { title: '例会' })).toEqual({ title: '例会' })
 })
 
 test('several days move together, and are due today on each of them', () => {

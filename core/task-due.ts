@@ -1,7 +1,17 @@
 // A task's due time: how it is told, and what moves along with it.
-import { addDays, addMinutes, type DateTime, type Day, daysBetween, minutesBetween, type Time } from './date'
+import {
+  addDays,
+  addMinutes,
+  type DateTime,
+  type Day,
+  daysBetween,
+  minutesBetween,
+  type Time,
+  toDateTimeString,
+} from './date'
 import { movedTo } from './repeat'
-import { lastDayOf, type Task } from './task'
+import { lastDayOf, type Subtask, type Task } from './task'
+import type { Draft } from './value'
 
 type Due = Pick<Task, 'dueDate' | 'timeMode'>
 
@@ -45,6 +55,19 @@ export function dueAt(
     ...(end && { endTime: end.slice(0, 10) > dueDate.slice(0, 10) ? '23:59' : end.slice(11, 16) }),
     ...(task.reminderTime && { reminderTime: addMinutes(task.reminderTime, later) }),
   }
+}
+
+/** A change of a task that moves it: the reminders of its steps keep their distance, but for those that were set anew. */
+export function withSteps<Change extends Draft<Task>>(before: Task | undefined, change: Change): Change {
+  if (!before?.dueDate || !change.dueDate) return change
+  const later = minutesBetween(before.dueDate, toDateTimeString(change.dueDate))
+  if (!later || !before.subtasks.some(({ reminderTime }) => reminderTime)) return change
+  const isOld = (step: Subtask) =>
+    before.subtasks.some(({ title, reminderTime }) => title === step.title && reminderTime === step.reminderTime)
+  const subtasks = ((change.subtasks as Subtask[]) ?? before.subtasks).map(step =>
+    step.reminderTime && isOld(step) ? { ...step, reminderTime: addMinutes(step.reminderTime, later) } : step,
+  )
+  return { ...change, subtasks }
 }
 
 /** An appointment at 15:00 is at 15:00 on any day; of a series only this date moves. */

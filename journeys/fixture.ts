@@ -13,9 +13,9 @@ interface Server {
 }
 
 /** A real server, of the build in `dist`; it needn't stand where its users live. */
-export async function startServer(dataDir: string, { dist = process.env.DIST ?? 'dist', port = '0' } = {}) {
+export async function startServer(dataDir: string, { dist = process.env.DIST ?? 'dist', port = '0', env = {} } = {}) {
   const server = spawn(process.execPath, [`${dist}/server/main.js`], {
-    env: { ...process.env, TZ: 'UTC', HOST: '127.0.0.1', PORT: port, DATA_DIR: dataDir, TRIES: '1000' },
+    env: { ...process.env, TZ: 'UTC', HOST: '127.0.0.1', PORT: port, DATA_DIR: dataDir, TRIES: '1000', ...env },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   process.once('exit', () => server.kill()) // should the test fail before it stops it

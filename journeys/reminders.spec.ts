@@ -1,7 +1,8 @@
 // What the app tells by itself while it is open.
 import type { Page } from '@playwright/test'
 import { hashPasscode } from '#core/setting'
-import { button, expect, keep, signIn, test, top, type } from './fixture'
+import { startPushService } from '../server/push-service'
+import { button, expect, installed, keep, signIn, start, startServer, test, top, type } from './fixture'
 
 /** Where the page and the server's asker are. */
 const soon = () => new Date(Date.now() + 3000).toLocaleString('sv-SE', { timeZone: 'Asia/Shanghai' })
@@ -70,14 +71,91 @@ test('over the privacy lock only the kind shows, and what a tap opens waits belo
   await keep(page, { 'tallora-profile-settings-cache': { userId, privacyConfig } })
   await page.reload()
   await expect(top(page).getByLabel('隐私密码')).toBeVisible()
-  await make('notification', { type: 'ANNIVERSARY', title: '妈妈生日', content: '3月15日就到了', relatedId: 1 })
+  const countdown = await make('countdown', { title: '妈妈生日', targetDate: '2027-03-15' })
+  const { data: relatedId } = await countdown.json()
+  await make('notification', { type: 'ANNIVERSARY', title: '妈妈生日', content: '3月15日就到了', relatedId })
   await nextMinute(page)
   await expect(page.getByRole('alert').last()).toHaveText('纪念日提醒')
   await page.getByRole('button', { name: '纪念日提醒' }).click()
   // its page comes below the lock, out of sight
-  await page.waitForFunction(() => JSON.stringify(history.state).includes('index/records'))
+  await page.waitForFunction(() => JSON.stringify(history.state).includes('countdown/detail'))
   await expect(page).toHaveURL(/privacy-unlock/)
-  for (const digit of '2580') await button(page, digit).click()
-  await button(page, '解锁进入').click()
-  await expect(page).toHaveURL(/index\/records$/)
+  const unlock = async () => {
+    for (const digit of '2580') await button(page, digit).click()
+    await button(page, '解锁进入').click()
+  }
+  await unlock()
+  await expect(page).toHaveURL(/countdown\/detail\?id=\d+$/)
+
+  // the same, tapped while the app was closed
+  await page.clock.runFor(60_000)
+  await start(page, `/#/pages/notification/index?id=1&type=ANNIVERSARY&relatedId=${relatedId}`)
+  await expect(page).toHaveURL(/privacy-unlock/)
+  await unlock()
+  await expect(page).toHaveURL(/countdown\/detail\?id=\d+$/)
+})
+
+test('a reminder reaches a phone on which the app is closed, and a tap opens its task', async ({
+  page,
+  context,
+}, info) => {
+  const service = await startPushService()
+  const env = { PUSH_SERVICES: service.address }
+  let server = await startServer(info.outputPath('data'), { env })
+  // the tests' browser has no maker's service, and shows no notifications
+  await page.addInitScript(({ endpoint, site: _, ...keys }) => {
+    Object.defineProperty(Notification, 'permission', { value: 'granted' })
+    const subscription = { toJSON: () => ({ endpoint, keys }) }
+    Object.assign(PushManager.prototype, { getSubscription: async () => null, subscribe: async () => subscription })
+  }, service.subscription)
+  const { make } = await signIn(page, server.address)
+  await installed(page)
+  await type(page, '/pages/notification/settings')
+  await expect(top(page).getByText('也会按时提醒')).toBeVisible()
+  await button(page, '测试提醒').click()
+  await expect.poll(() => service.messages).toMatchObject([{ title: '澄序记提醒测试' }])
+
+  await page.goto('about:blank')
+  await make('task', { title: '交房租', reminderTime: soon() })
+  await server.stop()
+  server = await startServer(info.outputPath('data'), { env, port: new URL(server.address).port })
+  await expect.poll(() => service.messages.length).toBe(2)
+  const [, message] = service.messages
+
+  await start(page, server.address)
+  await expect(button(page, '日程')).toBeVisible()
+  await page.evaluate(() => Object.assign(window, { isSame: true }))
+  const shown = await context.serviceWorkers()[0]!.evaluate(`
+    let shown = ''
+    registration.showNotification = async (title, { data }) => {
+      shown = title
+      dispatchEvent(Object.assign(new ExtendableEvent('notificationclick'), { notification: { data, close() {} } }))
+    }
+    dispatchEvent(new PushEvent('push', { data: ${JSON.stringify(JSON.stringify(message))} }))
+    shown`)
+  expect(shown).toBe('交房租')
+  await expect(page).toHaveURL(/todo\/detail\?id=\d+$/)
+  expect(await page.evaluate(() => 'isSame' in window)).toBe(true) // what was being typed is still there
+  // without an open window the worker opens one at this address
+  await start(page, `${server.address}/#/pages/notification/index?${new URLSearchParams(message?.about)}`)
+  await expect(page).toHaveURL(/todo\/detail\?id=\d+$/)
+  await server.stop()
+  service.stop()
+})
+
+test('the focus timer ends on whatever page one is, also after a restart', async ({ page, server }) => {
+  await page.clock.install()
+  const { ask } = await signIn(page, server.address)
+  await type(page, '/pages/focus/timer')
+  await button(page, '开始专注').click()
+  await expect.poll(() => ask('focus-session/active')).toMatchObject({ status: 1 })
+  await page.goto('/icons/app-192.png') // the app is closed
+  await keep(page, { 'tallora-focus-runs': 1 })
+  await start(page)
+  await page.waitForFunction(() => localStorage.getItem('tallora-focus-runs') === 'true') // it is followed again
+  await page.clock.runFor(25 * 60_000)
+  const notice = page.getByRole('alert')
+  await expect(notice).toContainText('专注完成')
+  await notice.getByRole('button', { name: '专注完成' }).click()
+  await expect(button(page, '开始专注')).toBeVisible()
 })

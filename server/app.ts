@@ -37,7 +37,8 @@ declare module 'fastify' {
 const allModules = () =>
   Object.values(import.meta.glob<Routes>(['./modules/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' }))
 
-const minute = 60_000
+const second = 1000
+const minute = 60 * second
 const day = 86_400_000
 const kilobyte = 1024
 const largestUpload = 20 * kilobyte ** 2
@@ -66,10 +67,14 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   await tidy()
   const tidying = setInterval(() => whenFree(tidy).catch(error => report(error, dataDir)), day).unref()
   const turns = new Turns()
-  let work = Promise.resolve()
-  const working = setInterval(() => {
-    work = work.then(() => doDue(turns, house()))
-  }, minute).unref()
+  let working: NodeJS.Timeout
+  const workIn = (time: number) => void (working = setTimeout(work, time).unref())
+  async function work() {
+    const next = await doDue(turns, house())
+    // the clock may have been put back meanwhile
+    if (db.isOpen) workIn(Math.min(minute, Math.max(second, next - clock())))
+  }
+  workIn(second) // something may have fallen due while there was no server
 
   const app = Fastify({
     trustProxy: settings.proxy || false,
@@ -80,7 +85,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   })
   app.addHook('onClose', () => {
     clearInterval(tidying)
-    clearInterval(working)
+    clearTimeout(working)
     close()
     if (isMemory) rmSync(dataDir, { recursive: true })
   })

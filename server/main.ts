@@ -17,6 +17,7 @@ const {
   RECORD_KEY: recordKey = '',
   PROXY: proxy = '',
   MOCK_PAY: mockPay = 'on',
+  PUSH_SERVICES: pushServices = usual.pushServices.join(),
 } = process.env
 
 function numberFrom(name: string, otherwise: number) {
@@ -56,6 +57,7 @@ async function serve() {
     fileRoom: numberFrom('FILE_ROOM', usual.fileRoom),
     recordRoom: numberFrom('RECORD_ROOM', usual.recordRoom),
     simulatedPayment: mockPay === 'on',
+    pushServices: pushServices.split(','),
   })
   serveApp(app)
   const address = await app.listen({ host, port: Number(PORT), backlog: 4096 })

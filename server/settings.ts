@@ -13,6 +13,8 @@ export interface Settings {
   recordRoom: number
   /** Whether whoever buys in the shop can pay without money. It stays so where anybody has. */
   simulatedPayment: boolean
+  /** Where messages to phones may be sent: the browsers' makers bring them. `*` stands for any names before the rest. */
+  pushServices: readonly string[]
 }
 
 export const usual: Settings = {
@@ -23,4 +25,10 @@ export const usual: Settings = {
   fileRoom: 1024,
   recordRoom: 100,
   simulatedPayment: true,
+  pushServices: [
+    'https://fcm.googleapis.com',
+    'https://updates.push.services.mozilla.com',
+    'https://*.push.apple.com',
+    'https://*.notify.windows.com',
+  ],
 }

@@ -26,11 +26,11 @@ interface Toast {
   icon: 'success' | 'none'
   mask: boolean
 }
-/** Told by the app itself: `id` is for whoever hears of a tap. */
+/** Told by the app itself: `about` is for whoever hears of a tap, and one with the same id takes its place. */
 export interface Notice {
-  id: string
   title: string
   text: string
+  about: { id: string | number }
 }
 interface Layers {
   toast: Toast | undefined
@@ -115,6 +115,7 @@ export function setAside() {
   }
 }
 
-export function vibrate() {
-  if (typeof navigator !== 'undefined') navigator.vibrate?.(15)
+/** Milliseconds, in turn on and off. */
+export function vibrate(pattern: number | number[] = 15) {
+  if (typeof navigator !== 'undefined') navigator.vibrate?.(pattern)
 }

@@ -11,19 +11,19 @@ export async function askToNotify(): Promise<Permission> {
   return isSupported() ? Notification.requestPermission() : 'unsupported'
 }
 
-/** Someone tapped what was told; heard with its `id`. */
-export const noticeOpened = listeners<[id: string]>()
-const open = (id: string) => {
+/** Someone tapped what was told; heard with what it is about. */
+export const noticeOpened = listeners<[about: unknown]>()
+const open = (about: unknown) => {
   globalThis.focus()
-  noticeOpened.call(id)
+  noticeOpened.call(about)
 }
 
-async function tellSystem({ id, title, text }: Notice) {
-  const about = { body: text, icon: '/icons/app-192.png' }
+async function tellSystem({ title, text, about }: Notice) {
+  const looks = { body: text, icon: '/icons/app-192.png', tag: `notice-${about.id}` }
   const worker = await navigator.serviceWorker?.getRegistration()
   // phones take them from the service worker alone
-  if (worker?.active) return worker.showNotification(title, { ...about, data: { id } })
-  new Notification(title, about).onclick = () => open(id)
+  if (worker?.active) return worker.showNotification(title, { ...looks, data: { about } })
+  new Notification(title, looks).onclick = () => open(about)
 }
 
 /** Answers where it shows. */
@@ -44,9 +44,5 @@ export async function notify(notice: Notice): Promise<'system' | 'app'> {
 export function closeNotice({ isOpened = false } = {}) {
   const { notice } = layers
   layers.notice = undefined
-  if (notice && isOpened) open(notice.id)
+  if (notice && isOpened) open(notice.about)
 }
-
-globalThis.navigator?.serviceWorker?.addEventListener('message', ({ data }) => {
-  if (typeof data?.notice === 'string') noticeOpened.call(data.notice)
-})

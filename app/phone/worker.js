@@ -54,15 +54,3 @@ async function newestStart(request) {
 }
 
 const keptOrFetched = async request => (await caches.match(request, { ignoreSearch: true })) ?? fetch(request)
-
-/** The app opens what the notification is about; without an open window, its list. */
-self.addEventListener('notificationclick', event => {
-  event.notification.close()
-  event.waitUntil(showApp(event.notification.data?.id))
-})
-async function showApp(notice) {
-  const [open] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
-  if (!open) return self.clients.openWindow('/#/pages/notification/index')
-  open.postMessage({ notice })
-  return open.focus()
-}

@@ -29,6 +29,15 @@ const sessions = records(
     arrived: whole,
     /** New tokens come of this and the old one: so whoever has to ask again gets the same. */
     seed: text(64),
+    /** Where its device listens while the app is closed, and with which keys; '' where it doesn't. */
+    endpoint: text(1000),
+    p256dh: text(100),
+    auth: text(50),
+    zone: text(100),
+    /** The app's own address there. */
+    site: text(200),
+    /** The last notification that it was told. */
+    told: whole,
   },
   {
     unique: ['mark'],
@@ -118,6 +127,25 @@ export function renewSession(house: Owner, refreshToken: string): Session {
   if (hash === former && house.at < arrived + grace) refuse('请稍后再试', 429)
   endSession(house, id)
   throw new Refusal(over, 401, true)
+}
+
+export type Listener = Pick<SignIn, 'id' | 'userId' | 'endpoint' | 'p256dh' | 'auth' | 'zone' | 'site' | 'told'>
+
+/** Those whose device listens: that ends with the sign-in. */
+export const listeners = (house: Owner): Listener[] =>
+  sessions.find(house, sql`endpoint <> '' AND refreshEnds > ${house.at}`)
+export const listenerOf = (house: Owner, id: number): Listener | undefined =>
+  sessions.first(house, sql`id = ${id} AND endpoint <> ''`)
+
+export function listen(house: Owner, id: number, device: Omit<Listener, 'id' | 'userId'>) {
+  // whoever used the device before may not have been able to sign out
+  for (const other of sessions.find(house, sql`endpoint = ${device.endpoint} AND id <> ${id}`))
+    stopListening(house, other.id)
+  sessions.update(house, id, device)
+}
+export const stopListening = (house: Owner, id: number) => void sessions.update(house, id, { endpoint: '' })
+export function noteTold(house: Owner, id: number, told: number) {
+  if (isOpen(house, id)) sessions.update(house, id, { told })
 }
 
 /** On how many devices a user is signed in. */

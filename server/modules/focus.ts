@@ -1,5 +1,15 @@
 import { verdict } from '#core/change'
-import { canMove, type FocusMove, focusLook, focusStatus, moveFocus, normalizeFocus } from '#core/focus'
+import {
+  canMove,
+  type FocusMove,
+  focusEnd,
+  focusEndsAt,
+  focusGrace,
+  focusLook,
+  focusStatus,
+  moveFocus,
+  normalizeFocus,
+} from '#core/focus'
 import { focusFigures } from '#core/focus-figures'
 import { sql } from '../database'
 import { anything, dateTime, id, oneOf, text, whole, within } from '../fields'
@@ -7,6 +17,7 @@ import { summary } from '../long'
 import { localTime, type Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
+import { reminds } from '../reminders'
 import { routes } from '../routes'
 
 const { open, running, paused, completed, cancelled } = focusStatus
@@ -48,6 +59,14 @@ const move = (user: Owner, session: Session, name: FocusMove) =>
     session.id,
     moveFocus(normalizeFocus(session), name, user.at, at => localTime(at, user.zone)),
   )
+
+/** Where no open app has completed it, and told its end by itself. */
+reminds('FOCUS', user =>
+  sessions.find(user, { status: running }).map(session => {
+    const run = normalizeFocus(session)
+    return { id: session.id, at: localTime(focusEndsAt(run) + focusGrace, user.zone), ...focusEnd(run) }
+  }),
+)
 
 const leadsTo = { start: running, pause: paused, resume: running, complete: completed, cancel: cancelled }
 const route = (name: FocusMove) => ({

@@ -1,8 +1,9 @@
 import { verdict } from '#core/change'
-import type { Day } from '#core/date'
-import { checkInFigures, habitReminder, habitTexts, keptDays } from '#core/habit'
+import { type Day, mondayOf } from '#core/date'
+import { checkInFigures, habitReminder, habitTexts, keptDays, ticksAWeek } from '#core/habit'
 import { habitDashboard } from '#core/habit-dashboard'
 import { dueWithin, habitReminders } from '#core/reminder'
+import { sql } from '../database'
 import { day, flag, id, limited, oneOf, text, time, whole, within } from '../fields'
 import { summary } from '../long'
 import type { Owner } from '../owner'
@@ -37,7 +38,7 @@ export const habits = records(
     offline: true,
     most: 1000,
     derive: (_user, now) => habitReminder(now),
-    tells: (user, habit) => checkInFigures(daysOf(user, habit.id), user.today),
+    tells: (user, habit) => checkInFigures(daysOf(user, habit.id), user.today, habit.frequency),
   },
 )
 
@@ -67,15 +68,18 @@ function tick(user: Owner, checkIn: Parameters<typeof checkIns.device.create>[1]
 const daysOf = (user: Owner, habitId: number): Day[] => keptDays(habitId, checkIns.find(user, { habitId }))
 const withFigures = (user: Owner, id: number) => {
   const habit = habits.device.get(user, id)
-  return { ...habit, ...checkInFigures(daysOf(user, id), user.today) }
+  return { ...habit, ...checkInFigures(daysOf(user, id), user.today, habit.frequency) }
 }
 
-/** Unless it is ticked already. */
-reminds('HABIT', (user, span) =>
-  dueWithin(habitReminders(habits.find(user, { status: 'active', reminderEnabled: true }), user.today), span).filter(
-    ({ id }) => !checkIns.first(user, { habitId: Number(id), day: user.today }),
-  ),
-)
+/** Unless it is ticked already, be it today or often enough this week. */
+reminds('HABIT', (user, span) => {
+  const active = habits.find(user, { status: 'active', reminderEnabled: true })
+  return dueWithin(habitReminders(active, user.today), span).filter(({ id }) => {
+    const enough = ticksAWeek(active.find(habit => habit.id === id)?.frequency ?? 0)
+    const ofWeek = checkIns.find(user, sql`habitId = ${id} AND day BETWEEN ${mondayOf(user.today)} AND ${user.today}`)
+    return !(enough && ofWeek.length >= enough) && ofWeek.every(({ day }) => day !== user.today)
+  })
+})
 
 /** One that was made by mistake, as long as its day lasts. It doesn't go to the trash. */
 function takeBack(user: Owner, checkIn: ReturnType<typeof checkIns.get>) {

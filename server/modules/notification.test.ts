@@ -121,6 +121,20 @@ test('each kind has its own time', async () => {
   })
 })
 
+test('a habit of three days a week reminds only while the week lacks one', async () => {
+  at('2027-02-15T06:00:00') // a Monday
+  const { user, told, create } = await someone()
+  const config = { triggerType: 1, triggerConfig: '{"time":"07:00"}', frequency: 6 }
+  const habitId = await create('plugin/habit', { title: '晨跑', ...config })
+  const heard: number[] = []
+  for (const day of [15, 16, 17, 18, 22]) {
+    at(`2027-02-${day}T07:00:10`)
+    heard.push((await told()).length)
+    await user('POST /tallora/plugin/habit/checkin', { habitId })
+  }
+  expect(heard).toEqual([1, 2, 3, 3, 4])
+})
+
 test('missed ones of courses and the diary aren’t made later; all others are, for 30 days', async () => {
   at('2027-03-01T08:00:00') // a Monday
   const { told, create } = await someone()

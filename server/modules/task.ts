@@ -1,5 +1,5 @@
 import { isTempId } from '#core/change'
-import { taskReminders } from '#core/reminder'
+import { repeatedReminders, taskReminders } from '#core/reminder'
 import { followTick } from '#core/repeat'
 import { taskRepeat, taskStatus, taskTexts } from '#core/task'
 import { type Fields, fieldsOf, type Id, parseList } from '#core/value'
@@ -110,15 +110,16 @@ const remindersOf = (task?: { reminderTime: unknown; subtasks: readonly ({ remin
   JSON.stringify(task && [task.reminderTime, ...task.subtasks.map(part => part?.reminderTime)])
 
 reminds('TASK', (user, { after, until }) => {
+  const open = sql`status NOT IN ${[taskStatus.done, taskStatus.cancelled]}`
+  const repeating = sql`${open} AND repeatType > 0 AND (reminderTime < ${after} OR subtasks LIKE '%"reminderTime":"%')`
   const isDue = (moment: Sql) => sql`${moment} BETWEEN ${after} AND ${until}`
   const part = sql`SELECT 1 FROM json_each(subtasks) WHERE ${isDue(sql`json_extract(value, '$.reminderTime')`)}`
-  return tasks
-    .find(
-      user,
-      sql`status NOT IN ${[taskStatus.done, taskStatus.cancelled]} AND (${isDue(sql`reminderTime`)} OR reminderHeardAt >= ${after} OR EXISTS (${part}))`,
-      { order: sql`reminderTime DESC`, limit: mostNotices },
-    )
-    .flatMap(taskReminders)
+  const isNow = sql`${open} AND (${isDue(sql`reminderTime`)} OR reminderHeardAt >= ${after} OR EXISTS (${part}))`
+  const newest = { order: sql`reminderTime DESC`, limit: mostNotices }
+  return [
+    ...tasks.find(user, isNow, newest).flatMap(taskReminders),
+    ...tasks.find(user, repeating, newest).flatMap(task => repeatedReminders(task, { after, until })),
+  ]
 })
 
 function follow(user: Owner, now: Fields, before: object): Fields {

@@ -1,7 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { request } from '@/marlo/request'
-import { userChanged } from '@/marlo/seams'
 import { storage } from '@/phone/storage'
 import { openTold, tellNews } from './reminders'
 
@@ -11,19 +10,37 @@ vi.mock('@/marlo/router', () => ({ router: { go } }))
 vi.mock('@/phone/notify', () => ({ notify }))
 vi.mock('@/phone/tones', () => ({ ring: vi.fn() }))
 
-test('a tap on a reminder opens what it is about, but nothing for whoever uses the device next', async () => {
+test('a device shows what the server doesn’t tell it anyway, and a tap opens what that is about', async () => {
   setActivePinia(createPinia())
   storage.set('token', 'key')
   storage.set('user-id', 1)
   storage.set('tallora-notification-shown', 4)
-  const news = [{ id: 5, type: 'TASK', relatedId: 9, title: '给家里打电话' }]
-  const answer = async ({ url }: { url: string }) => ({ code: 0, msg: '', data: url.endsWith('/list') ? news : {} })
+  let reply: { data: unknown; isListening?: boolean } = { data: {} }
+  const answer = async ({ url }: { url: string }) => ({
+    code: 0,
+    msg: '',
+    ...(url.endsWith('/list') ? reply : { data: {} }),
+  })
   vi.mocked(request).mockImplementation(answer as typeof request)
-  await tellNews()
-  expect(notify).toHaveBeenCalledWith(expect.objectContaining({ id: '5' }))
 
-  openTold('5')
-  userChanged.run()
-  openTold('5')
+  reply = { isListening: true, data: [{ id: 5, type: 'TASK', relatedId: 8, title: '买菜' }] }
+  await tellNews()
+  expect(notify).not.toHaveBeenCalled()
+  reply = { isListening: false, data: [{ id: 6, type: 'TASK', relatedId: 9, title: '给家里打电话' }] }
+  await tellNews()
+  expect(notify).toHaveBeenCalledWith(expect.objectContaining({ title: '给家里打电话' }))
+
+  openTold(notify.mock.calls[0]?.[0].about)
   expect(go.mock.calls).toEqual([['/pages/todo/detail?id=9']])
+})
+
+test.each([
+  ['ANNIVERSARY', '/pages/countdown/detail?id=7'],
+  ['GOAL', '/pages/goal/detail?id=7'],
+  ['FOCUS', '/pages/focus/timer'],
+  ['SYSTEM', '/pages/notification/index'],
+  ['', '/pages/notification/index'],
+])('a notice of the kind "%s" opens %s', (type, page) => {
+  openTold({ id: 5, type, relatedId: 7 })
+  expect(go).toHaveBeenLastCalledWith(page)
 })

@@ -4,50 +4,63 @@ import { mergeReminderConfig } from '#core/setting'
 import { fieldsOf, type Id, isOk, lookUp, rowsOf, toNumber } from '#core/value'
 import { NotificationApi } from '@/marlo/api/tallora/notification'
 import { router } from '@/marlo/router'
-import { userChanged } from '@/marlo/seams'
 import { isLocked } from '@/marlo/session/privacy-lock'
 import { signedInUser } from '@/marlo/session/session'
 import { useNotificationStore } from '@/marlo/store/notification'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { exclusive } from '@/phone/exclusive'
+import type { Query } from '@/phone/nav'
 import { notify } from '@/phone/notify'
 import { ring } from '@/phone/tones'
 import { hearNews } from './news'
 import { fetchSetting, keepSetting, readProfileSettings } from './profile-settings'
+import { shownKey } from './push'
 
-const shownKey = 'tallora-notification-shown'
 const centre = '/pages/notification/index'
 
 /** The page of what a notification is about. A reminder to write is about no entry yet. */
 const targets: Record<string, (id: Id) => string | false> = {
   TASK: id => id !== '' && `/pages/todo/detail?id=${id}`,
   DIARY: id => `/pages/tallora/diary-edit${id && `?id=${id}`}`,
-  ANNIVERSARY: () => '/pages/index/records',
+  ANNIVERSARY: id => id !== '' && `/pages/countdown/detail?id=${id}`,
+  GOAL: id => id !== '' && `/pages/goal/detail?id=${id}`,
   HABIT: id => id !== '' && `/pages/habit/detail?id=${id}`,
+  FOCUS: () => '/pages/focus/timer',
   COURSE: () => '/pages/schedule/week',
   EXAM: () => '/pages/schedule/exam-list',
   PERIOD: () => '/pages/period/home',
 }
 
+type About = Pick<NotificationItem, 'type' | 'relatedId'>
+const targetOf = ({ type, relatedId }: About) => lookUp(targets, type)?.(relatedId)
+
 /** Answers whether there is something to open. */
-export function openNotification({ type, relatedId }: NotificationItem) {
-  const target = lookUp(targets, type)?.(relatedId)
+export function openNotification(about: About) {
+  const target = targetOf(about)
   if (target) router.go(target)
   return Boolean(target)
 }
 
-/** Under the id that a tap is heard with. */
-const told = new Map<string, readonly NotificationItem[]>()
-userChanged.join(() => told.clear())
+/** Marks as read what was tapped, and answers its page; several notices at once have none. */
+function pageOf(about: unknown) {
+  const item = normalizeNotification(about)
+  if (item.type && item.id) void useNotificationStore().markAsRead(item.id)
+  return targetOf(item)
+}
+export const openTold = (about: unknown) => router.go(pageOf(about) || centre)
 
-export function openTold(id: string) {
-  const items = told.get(id) ?? []
-  const [first] = items
-  if (items.length === 1 && first) {
-    void useNotificationStore().markAsRead(first.id)
-    if (openNotification(first)) return
-  }
-  if (first) router.go(centre)
+/** Tapped on the phone's own screen: the app's address says what to open, in place of the list. */
+export function openFromAddress(query: Query) {
+  const page = pageOf(query)
+  if (page) router.redirect(page)
+}
+
+/** As far as the user wants to be told anything. */
+export function show(items: readonly NotificationItem[]) {
+  const config = mergeReminderConfig(readProfileSettings().reminderConfig)
+  if (!config.globalEnabled || config.dndEnabled) return
+  void notify(announce(items, config.showDetail && !isLocked()))
+  ring(config.reminderSound)
 }
 
 async function tell(items: readonly NotificationItem[]) {
@@ -57,13 +70,12 @@ async function tell(items: readonly NotificationItem[]) {
   const setting = await fetchSetting()
   if (user !== signedInUser()) return
   if (setting) keepSetting(setting)
-  const config = mergeReminderConfig(readProfileSettings().reminderConfig)
-  if (!config.globalEnabled || config.dndEnabled) return
-  const id = String(items[0]!.id)
-  told.set(id, items)
-  await notify({ id, ...announce(items, config.showDetail && !isLocked()) })
-  ring(config.reminderSound)
+  show(items)
 }
+
+let isHeard = false
+/** Whether the server tells this device of its reminders, be the app open or not. */
+export const isListening = () => isHeard
 
 /** Shows what has become due since this device last asked. What was there before its first question is no news. */
 export const tellNews = () =>
@@ -76,5 +88,6 @@ export const tellNews = () =>
     const items = rowsOf(reply.data).map(normalizeNotification)
     setStorageSync(shownKey, Math.max(toNumber(last), ...items.map(({ id }) => toNumber(id))))
     const news = items.filter(({ id }) => last !== undefined && toNumber(id) > toNumber(last))
-    await tell(news.filter(({ read }) => !read))
+    isHeard = fieldsOf(reply).isListening === true
+    if (!isHeard) await tell(news.filter(({ read }) => !read))
   })

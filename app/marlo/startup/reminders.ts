@@ -1,8 +1,11 @@
 // The app's own clock: each minute it looks for what is due.
 import { computed, watch } from 'vue'
 import { now, today } from '@/marlo/helper/today'
+import { userChanged } from '@/marlo/seams'
 import { automationService } from '@/marlo/service/automation'
+import { listen, stopListening } from '@/marlo/service/push'
 import { openTold, tellNews } from '@/marlo/service/reminders'
+import { signedInUser } from '@/marlo/session/session'
 import { useCountdownStore } from '@/marlo/store/countdown'
 import { useScheduleStore } from '@/marlo/store/schedule'
 import { useUserStore } from '@/marlo/store/user'
@@ -30,6 +33,15 @@ async function fireRules() {
 
 export default function followClock() {
   noticeOpened.join(openTold)
+  watch(
+    () => useUserStore().isLogin,
+    isLogin => isLogin && void listen(),
+    { immediate: true },
+  )
+  userChanged.join(() => {
+    void stopListening()
+    if (signedInUser() !== undefined) void listen()
+  })
   watch(
     [minute, () => useUserStore().isLogin],
     () => {

@@ -3,7 +3,8 @@ import { computed, ref, shallowRef } from 'vue'
 import { addDays, toDateString, toDateTimeString } from '#core/date'
 import { followTick } from '#core/repeat'
 import { buildTaskPayload, lastDayOf, normalizeTask, type Task, taskStatus } from '#core/task'
-import type { Fields, Id } from '#core/value'
+import { withSteps } from '#core/task-due'
+import type { Draft, Fields, Id } from '#core/value'
 import { percentOf, textOf, toNumber } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
 import { newId } from '@/marlo/helper/ids'
@@ -152,7 +153,7 @@ export const useTodoStore = defineStore('todo', () => {
     sortTasks,
     resetState,
     createTask: tasks.create,
-    updateTask: tasks.update,
+    updateTask: (change: { id: Id } & Draft<Task>) => tasks.update(withSteps(tasks.find(change.id), change)),
     deleteTask: tasks.remove,
     updateTaskStatus,
     toggleTaskComplete,

@@ -1,6 +1,6 @@
 import type { Id } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
-import { del, fields, get, post, productApi, put } from '../table'
+import { del, fields, get, of, post, productApi, put } from '../table'
 
 const markAsRead = put('/tallora/notification/mark-read?id=<id>', { toast: '已标记为已读' })
 
@@ -16,6 +16,9 @@ export const NotificationApi = productApi({
   /** One reply an id, in their order. Each is a write of its own, so they can't share a change id. */
   batchMarkAsRead: (ids: readonly Id[], options?: Omit<CallOptions, 'changeId'>) =>
     Promise.all(ids.map(id => markAsRead(id, options))),
+  getPushKey: get('/tallora/notification/push-key', { reply: of<string> }),
+  listen: put('/tallora/notification/listen', { body: fields }),
+  testPush: post('/tallora/notification/push-test', { body: ['title', 'text'], reply: of<string> }),
   getNotificationsByType: get('/tallora/notification/list', { query: ['type'], loading: '加载中...' }),
   getNotificationsByStatus: get('/tallora/notification/list', { query: ['status'], loading: '加载中...' }),
 })

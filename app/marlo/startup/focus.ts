@@ -1,0 +1,3 @@
+import { resumeFocus } from '@/marlo/service/focus-timer'
+
+export default () => void resumeFocus()
