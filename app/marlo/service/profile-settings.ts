@@ -1,5 +1,5 @@
-// The user's settings: the server's record, which every page reads and writes through here, and the device's copy of the
-// two that are needed without a network.
+// The user's settings: the server's record, which every page reads and writes through here, and the device's copy of
+// those that are needed without a network.
 import type { Setting } from '#core/setting'
 import {
   buildSettingPayload,
@@ -25,28 +25,32 @@ import { storage } from '@/phone/storage'
 const copyKey = 'tallora-profile-settings-cache'
 export const unlockedAtKey = 'tallora-privacy-unlocked-at'
 
-const defaults = { reminderConfig: DEFAULT_REMINDER_CONFIG, privacyConfig: DEFAULT_PRIVACY_CONFIG }
+const defaults = { reminderConfig: DEFAULT_REMINDER_CONFIG, privacyConfig: DEFAULT_PRIVACY_CONFIG, weekStart: '' }
 
 /** The device's copy, as it was stored: `mergeReminderConfig` and `mergePrivacyConfig` fill what it lacks. */
 export function readProfileSettings() {
   const kept = parseSettingsJson(getStorageSync(copyKey), defaults)
   // nobody is asked for the passcode of whoever used the device before
   const isForeign = kept.userId !== undefined && !sameId(kept.userId, lastUser())
-  const { reminderConfig, privacyConfig } = isForeign ? defaults : kept
-  return { reminderConfig: fieldsOf(reminderConfig), privacyConfig: fieldsOf(privacyConfig) }
+  const { reminderConfig, privacyConfig, weekStart } = isForeign ? defaults : kept
+  return {
+    reminderConfig: fieldsOf(reminderConfig),
+    privacyConfig: fieldsOf(privacyConfig),
+    weekStart: textOf(weekStart),
+  }
 }
 
-export function writeProfileSettings(patch: Partial<Record<keyof typeof defaults, object>>) {
+export function writeProfileSettings(patch: { reminderConfig?: object; privacyConfig?: object; weekStart?: string }) {
   const settings = { ...readProfileSettings(), ...patch }
   setStorageSync(copyKey, JSON.stringify({ ...settings, userId: lastUser() }))
   return settings
 }
 
-/** Takes over of the server's record what is needed without a network: lock and reminders. */
+/** Takes over of the server's record what is needed without a network. */
 export function keepSetting(setting: Setting) {
   const reminderConfig = mergeReminderConfig(setting.reminderConfig, setting.notifyEnabled)
   const privacyConfig = mergePrivacyConfig(setting.privacyConfig, setting.privacyMode)
-  writeProfileSettings({ reminderConfig, privacyConfig })
+  writeProfileSettings({ reminderConfig, privacyConfig, weekStart: setting.weekStart })
   return { reminderConfig, privacyConfig }
 }
 

@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { type FiveYearPlan, selectedOf } from '#core/five-year'
 import type { Plan } from '#core/plan'
 import { type PlanKind, periodOf } from '#core/plan-period'
@@ -11,14 +11,17 @@ import {
   presentPlans,
   shownPlans,
 } from '#core/plan-view'
-import type { Id } from '#core/value'
+import { type Id, listOf, sameId } from '#core/value'
 import { today } from '@/marlo/helper/today'
 import { useExperienceStore } from '@/marlo/store/experience'
 import { useFiveYearPlanStore } from '@/marlo/store/fiveYearPlan'
 import { usePlanStore } from '@/marlo/store/plan'
+import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { useUserStore } from '@/marlo/store/user'
 import { complain, toast } from '@/phone/feedback'
 import { sampleStore, sampleYears } from './samples'
+
+const pinsKey = 'tallora-plan-pins'
 
 /** The plans of one kind, how the user looks at them, and what he does to them in their rows. */
 export function usePlanning() {
@@ -45,9 +48,13 @@ export function usePlanning() {
   )
   const select = ({ id }: FiveYearPlan) => void (choice.fiveYearId = id)
 
-  const pins = reactive(new Set<Id>())
+  /** By the ids that the plans had when they were pinned. */
+  const pinned = ref(listOf(getStorageSync(pinsKey)) as Id[])
+  const isPinned = ({ id, tempId }: Plan & { tempId?: string }) =>
+    pinned.value.some(known => sameId(known, id) || known === tempId)
+  const pins = computed(() => new Set(store.value.list.filter(isPinned).map(({ id }) => id)))
   const shown = computed(() => shownPlans(store.value.list, view.value))
-  const groups = computed(() => groupPlans(shown.value, view.value, pins))
+  const groups = computed(() => groupPlans(shown.value, view.value, pins.value))
   const leftOver = computed(() =>
     choice.showsUnfinished
       ? 0
@@ -95,9 +102,12 @@ export function usePlanning() {
       if (await store.value.remove(plan.id)) toast('删除成功', { icon: 'success' })
       else complain('删除失败')
     })
-  function pin({ id }: Plan) {
-    if (!pins.delete(id)) pins.add(id)
-    toast(pins.has(id) ? '已置顶' : '已取消置顶')
+  function pin(plan: Plan) {
+    const others = store.value.list.filter(other => other.id !== plan.id && isPinned(other)).map(({ id }) => id)
+    const isNew = !isPinned(plan)
+    pinned.value = isNew ? [...others, plan.id] : others
+    setStorageSync(pinsKey, pinned.value)
+    toast(isNew ? '已置顶' : '已取消置顶')
   }
 
   return {

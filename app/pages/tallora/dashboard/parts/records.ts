@@ -2,7 +2,7 @@ import { reactive, ref } from 'vue'
 import type { DashboardWidget } from '#core/dashboard'
 import { sourceOf, type WidgetRecords } from '#core/dashboard-figures'
 import type { WeekStart } from '#core/month'
-import { fetchSetting } from '@/marlo/service/profile-settings'
+import { fetchSetting, readProfileSettings } from '@/marlo/service/profile-settings'
 import { useAccountStore } from '@/marlo/store/account'
 import { useDiaryStore } from '@/marlo/store/diary'
 import { useGoalStore } from '@/marlo/store/goal'
@@ -18,6 +18,8 @@ const lists: Record<keyof WidgetRecords, () => Promise<boolean>> = {
   memos: () => useMemoStore().openMemoList(),
   entries: () => useAccountStore().openAccountList(),
 }
+
+const firstDay = ({ weekStart }: { weekStart: string }): WeekStart => (weekStart === 'sun' ? 0 : 1)
 
 /** What charts are made of, as the device holds it. */
 export function useRecords() {
@@ -43,7 +45,7 @@ export function useRecords() {
     },
   }
   /** A column of a heat map begins where the user's weeks do. */
-  const weekStart = ref<WeekStart>(1)
+  const weekStart = ref(firstDay(readProfileSettings()))
 
   const told = reactive(new Set<keyof WidgetRecords>())
   const readsOf = ({ widgetId }: DashboardWidget) => sourceOf(widgetId)?.reads ?? []
@@ -52,7 +54,7 @@ export function useRecords() {
 
   async function open(widgets: readonly DashboardWidget[]) {
     void fetchSetting().then(setting => {
-      if (setting) weekStart.value = setting.weekStart === 'sun' ? 0 : 1
+      if (setting) weekStart.value = firstDay(setting)
     })
     const names = [...new Set(widgets.flatMap(readsOf))]
     const answers = await Promise.all(
