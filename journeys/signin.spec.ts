@@ -157,8 +157,9 @@ test('what a link brings is for the one who signs in next, whoever used the devi
   await start(page, '/#/pages/memo/detail?id=5&spm=42.2.7.4.3')
   await expect(page).toHaveURL(/auth\/login$/)
   await page.reload() // while he read his code in another app, the phone had closed this one
+  const told = page.waitForRequest(/brokerage-user\/bind/)
   await signIn(page, '13900139007', /memo\/detail\?id=5/)
-  expect(await kept('shareId')).toBe('"42"')
+  expect((await told).postDataJSON()).toEqual({ bindUserId: '42' })
   await page.goBack()
   await signOut(page)
 

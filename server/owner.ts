@@ -37,6 +37,12 @@ function clockOf(zone: string) {
 
 /** What the clocks of a time zone show. */
 export const localTime = (at: number, zone: string): DateTime => clockOf(zone).format(at).replace(' ', 'T')
+/** When they show that. */
+export function instantOf(local: DateTime, zone: string) {
+  const shown = Date.parse(`${local}Z`)
+  const ahead = (at: number) => Date.parse(`${localTime(at, zone)}Z`) - at
+  return shown - ahead(shown - ahead(shown))
+}
 
 function knownZone(zone: unknown) {
   try {

@@ -13,6 +13,7 @@ vi.mock('@/marlo/api/trade/brokerage', () => ({ BrokerageApi: { bindBrokerageUse
 beforeEach(() => {
   setActivePinia(createPinia())
   vi.resetAllMocks()
+  bind.mockResolvedValue({ code: 0 })
   useAppStore().platform.share.linkAddress = 'https://app.example'
   useAppStore().platform.share.methods = ['forward', 'link']
 })
@@ -40,9 +41,9 @@ test('a shared link opens what was shared, and its code tells who shared it', ()
 
 test('who shared a link is told to the server until it has answered', async () => {
   keepFromLink('shareId', '42')
-  bind.mockResolvedValueOnce(false).mockResolvedValueOnce({ code: 0 })
-  for (const _ of [1, 2, 3]) await shareHelper.bindBrokerageUser()
-  expect(bind.mock.calls.map(([{ bindUserId }]) => bindUserId)).toEqual(['42', '42'])
+  bind.mockResolvedValueOnce(false).mockResolvedValueOnce({ code: 401 })
+  for (const _ of [1, 2, 3, 4]) await shareHelper.bindBrokerageUser()
+  expect(bind.mock.calls.map(([{ bindUserId }]) => bindUserId)).toEqual(['42', '42', '42'])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 // What pages say about themselves when they are shared, and the codes that travel with shared links.
 import { lookUp, textOf } from '#core/value'
 import { BrokerageApi } from '@/marlo/api/trade/brokerage'
+import { isAnswered } from '@/marlo/offline/delivery'
 import { addQuery } from '@/marlo/request/query'
 import { router } from '@/marlo/router'
 import { useAppStore } from '@/marlo/store/app'
@@ -87,7 +88,8 @@ function decryptSpm(code: string) {
 
 /** Makes the user who shared the link the referrer of the one signed in. */
 async function bindBrokerageUser(shareId?: string) {
-  const bind = (bindUserId: string) => BrokerageApi.bindBrokerageUser({ bindUserId }, { silent: true })
+  const bind = async (bindUserId: string) =>
+    isAnswered(await BrokerageApi.bindBrokerageUser({ bindUserId }, { silent: true }))
   await (shareId ? bind(shareId) : takeFromLink('shareId', bind))
 }
 

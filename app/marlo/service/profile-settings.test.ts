@@ -60,7 +60,10 @@ test('the device’s copy is its owner’s alone', () => {
   storage.set('user-id', 1)
   writeProfileSettings({ privacyConfig: { enabled: true } })
   writeProfileSettings({ reminderConfig: { dndEnabled: true } })
-  expect(readProfileSettings()).toMatchObject({ privacyConfig: { enabled: true }, reminderConfig: { dndEnabled: true } })
+  expect(readProfileSettings()).toMatchObject({
+    privacyConfig: { enabled: true },
+    reminderConfig: { dndEnabled: true },
+  })
   storage.set('user-id', 2)
   expect(readProfileSettings().privacyConfig.enabled).toBe(false)
 })

@@ -1,0 +1,72 @@
+import { execFileSync } from 'node:child_process'
+import { join } from 'node:path'
+import process from 'node:process'
+import type { Page } from '@playwright/test'
+import Database from 'better-sqlite3'
+import { button, dialog, expect, signIn, start, test, top } from './fixture'
+
+const shop = (dataDir: string, ...said: string[]) =>
+  execFileSync(process.execPath, [`${process.env.DIST ?? 'dist'}/server/shop.js`, ...said], {
+    env: { ...process.env, DATA_DIR: dataDir },
+  })
+/** What can't be said to the shop: opens a store, lets a week go by. */
+function write(dataDir: string, query: string) {
+  const db = new Database(join(dataDir, 'tallora.db'))
+  const { lastInsertRowid } = db.prepare(query).run()
+  db.close()
+  return Number(lastInsertRowid)
+}
+async function call(page: Page, method: string, path: string, data?: object) {
+  const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? '""'))
+  const headers = { authorization: `Bearer ${token}`, 'change-id': `change_${method}${path}` }
+  const reply = await page.request.fetch(`/api${path}`, { method, headers, ...(data && { data }) })
+  const { code, msg, data: answer } = await reply.json()
+  expect(code, msg).toBe(0)
+  return answer
+}
+
+test('who buys by a friend’s link brings him commission, which he moves to his balance; a refund takes it back', async ({
+  page,
+  browser,
+  server,
+}) => {
+  const { userId } = await signIn(page, server.address)
+  const store = write(server.dataDir, `INSERT INTO pickUpStore (owner, name) VALUES (0, '一号店')`)
+  const [pen] = (await call(page, 'GET', '/product/spu/page')).list
+  shop(server.dataDir, 'price', String(pen.skus[0].id), '5.55')
+
+  const other = await browser.newPage({ baseURL: server.address })
+  await other.goto(`/#/pages/goods/index?id=${pen.id}&spm=${userId}.2.${pen.id}.4.3`)
+  await expect(top(other).getByRole('heading', { name: pen.name })).toBeVisible()
+  const bound = other.waitForResponse(/brokerage-user\/bind/)
+  await start(other, '/#/pages/auth/login')
+  await button(other, '更多登录方式').click()
+  await dialog(other).getByRole('button', { name: '注册账号' }).click()
+  await top(other).getByLabel('手机号').fill('13900139101')
+  await top(other).getByLabel('密码').fill('quiet-water')
+  await top(other).getByRole('checkbox').check()
+  await button(other, '注册并登录').click()
+  expect((await (await bound).json()).data).toBe(true)
+
+  const receiver = { deliveryType: 2, pickUpStoreId: store, receiverName: '小明', receiverMobile: '13900139101' }
+  const items = [{ skuId: pen.skus[0].id, count: 1 }]
+  const order = await call(other, 'POST', '/trade/order/create', { items, ...receiver })
+  await start(page, '/#/pages/commission/wallet')
+  await expect(top(page).getByText('暂无数据')).toBeVisible()
+  await call(other, 'POST', '/pay/order/submit', { id: order.payOrderId, channelCode: 'mock' })
+  await expect(top(page).getByText('待结算')).toBeVisible() // the server tells of it
+
+  write(server.dataDir, `UPDATE commission SET countsFrom = 1 WHERE owner = ${userId}`)
+  await start(page, '/#/pages/commission/wallet')
+  await expect(top(page).getByText('已结算')).toBeVisible()
+  await button(page, '转余额').click()
+  await dialog(page, '转余额').getByPlaceholder('请输入金额').fill('0.55')
+  await dialog(page, '转余额').getByRole('button', { name: '确定' }).click()
+  await dialog(page).getByRole('button', { name: '确定' }).last().dblclick()
+  await expect(top(page).getByText('已到账')).toHaveCount(1)
+
+  await call(other, 'DELETE', '/member/user/delete', { password: 'quiet-water' }) // all that wasn't handed out goes back
+  await button(page, '显示金额').click()
+  await expect(top(page).getByText('-0.55').first()).toBeVisible()
+  await other.close()
+})
