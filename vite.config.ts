@@ -11,6 +11,7 @@ import Components from 'unplugin-vue-components/vite'
 import type { Plugin } from 'vite'
 import { defineConfig, minifySync } from 'vite'
 import { database } from './app/phone/database.ts'
+import { zoneName } from './app/phone/device.ts'
 import { listKeys, outboxKeys } from './core/storage-keys.ts'
 
 const brotli = promisify(zlib.brotliCompress)
@@ -65,45 +66,90 @@ const themedControls: Plugin = {
 }
 
 /**
- * The start page's first script asks the device for what the first tab shows, the tasks and what waits: they are there when
- * the app's own scripts have come (`app/phone/kept.ts`).
+ * Whoever is signed in starts on the first tab. The start page's first script has it on its way before the app's own
+ * scripts have come, and asks the device for what it shows, the tasks and what waits; where it holds neither, the
+ * server (`app/phone/early.ts`).
  */
-const askDevice: Plugin = {
-  name: 'ask-device',
+const firstTab: Plugin = {
+  name: 'first-tab',
   apply: 'build',
   transformIndexHtml: {
     order: 'post',
-    handler(html) {
+    handler(html, { bundle = {} }) {
+      const files = Object.keys(bundle).filter(name => /^assets\/firsttab-[\w-]+\.(js|css)$/.test(name))
       const { code } = minifySync(
         'first.js',
-        `if (localStorage.token) globalThis.early = ((table, user) => {
-          const asked = [(${outboxKeys})(user), (${listKeys})(user, 'tallora-todo-cache')]
-          return { table, answers: new Map(asked.map(keys => [keys.join(), table.read(...keys)])) }
-        })((${database})('tallora-kept', 'texts'), JSON.parse(localStorage['user-id'] ?? null))`,
+        `if (localStorage.token) {
+          for (const file of ${JSON.stringify(files)}) {
+            const isScript = file.endsWith('js')
+            const link = { rel: isScript ? 'modulepreload' : 'preload', as: isScript ? '' : 'style', crossOrigin: '' }
+            document.head.append(Object.assign(document.createElement('link'), link, { href: '/' + file }))
+          }
+          const [token, user] = ['token', 'user-id'].map(key => JSON.parse(localStorage[key] ?? null))
+          const table = (${database})('tallora-kept', 'texts')
+          const [waiting, tasks] = [(${outboxKeys})(user), (${listKeys})(user, 'tallora-todo-cache')]
+          const reads = [waiting, tasks].map(keys => table.read(...keys))
+          const answers = new Map([[waiting.join(), reads[0]], [tasks.join(), reads[1]]])
+          const url = '/api/tallora/task/list'
+          const ask = found => {
+            if (found.some(each => each.size)) return // what waits may be sent meanwhile: an older list wouldn't have it
+            const headers = { authorization: 'Bearer ' + token, 'time-zone': (${zoneName})() }
+            return fetch(url, { headers, signal: AbortSignal.timeout(10_000) })
+          }
+          const isFirst = /^(#\\/pages\\/index\\/(index|schedule))?$/.test(location.hash)
+          const reply = isFirst && { token, url, coming: Promise.all(reads).then(ask).catch(() => {}) }
+          globalThis.early = { table, answers, reply }
+        }`,
       )
-      return html.replace('<title>', () => `<script>${code}</script>\n    <title>`)
+      // a script that follows a style sheet would wait for it, and an import map that follows a preload be refused
+      return html.replace('<link rel="stylesheet"', tag => `<script>${code}</script>\n    ${tag}`)
     },
   },
 }
 
-/** Whoever is signed in starts on the first tab: it is on its way before the app's first script has come. */
-const preloadFirstTab: Plugin = {
-  name: 'preload-first-tab',
+/** The first load stays small, however many features there are: each adds its pages' names to it, and no more. */
+const mostKilobytes = 440
+const boundFirstLoad: Plugin = {
+  name: 'bound-first-load',
+  apply: (_config, { isSsrBuild }) => !isSsrBuild,
+  generateBundle(_options, bundle) {
+    const isFirst = (name: string, isEntry: boolean) => isEntry || name === 'firsttab'
+    const scripts = Object.values(bundle).flatMap(file =>
+      file.type === 'chunk' && isFirst(file.name, file.isEntry) ? file.code : [],
+    )
+    const size = Math.round(scripts.join('').length / 1000)
+    if (scripts.length !== 2) this.error(`The first load comes in ${scripts.length} scripts, not in two`)
+    if (size > mostKilobytes)
+      this.error(`The first load has ${size} KB of script, ${mostKilobytes} at most: what is new in it?`)
+  },
+}
+
+/** The features whose pages stand on a module, directly or through others; and what stands on the charts' library. */
+const users = new Map<string, Set<string>>()
+const drawing = new Set<string>()
+const isShared = (id: string) => (users.get(id)?.size ?? 0) > 1
+const learnUsers: Plugin = {
+  name: 'learn-users',
   apply: 'build',
-  transformIndexHtml: {
-    order: 'post',
-    handler(_html, { bundle = {} }) {
-      const files = Object.keys(bundle).filter(name => /^assets\/firsttab-[\w-]+\.(js|css)$/.test(name))
-      const children = `if (localStorage.token) for (const file of ${JSON.stringify(files)}) {
-  const link = document.createElement('link')
-  link.rel = file.endsWith('js') ? 'modulepreload' : 'preload'
-  if (link.rel === 'preload') link.as = 'style'
-  link.crossOrigin = ''
-  link.href = '/' + file
-  document.head.append(link)
-}`
-      return [{ tag: 'script', children, injectTo: 'head' }]
-    },
+  buildEnd() {
+    users.clear()
+    drawing.clear()
+    const note = (id: string, feature: string) => {
+      const known = users.get(id) ?? new Set()
+      if (known.has(feature)) return
+      users.set(id, known.add(feature))
+      this.getModuleInfo(id)?.importedIds.forEach(each => note(each, feature))
+    }
+    const noteDrawing = (id: string) => {
+      if (drawing.has(id)) return
+      drawing.add(id)
+      this.getModuleInfo(id)?.importers.forEach(noteDrawing)
+    }
+    for (const id of this.getModuleIds()) {
+      const [, feature] = id.match(/\/app\/pages\/((?:tallora\/)?[\w-]+)\//) ?? []
+      if (feature) note(id, feature.replace('/', '-'))
+      if (id.includes('/node_modules/chart.js/')) noteDrawing(id)
+    }
   },
 }
 
@@ -173,8 +219,9 @@ export default defineConfig(({ isSsrBuild }) => ({
     }),
     iconFont,
     themedControls,
-    askDevice,
-    preloadFirstTab,
+    firstTab,
+    boundFirstLoad,
+    learnUsers,
     precompress,
     worker,
     api,
@@ -202,8 +249,12 @@ export default defineConfig(({ isSsrBuild }) => ({
                 { name: 'start', tags: ['$initial'] },
                 // one for the first tab with all that stands behind it, what waits on the device included
                 { name: 'firsttab', test: /pages\/index\/schedule\.vue|marlo\/(startup|platform)\// },
-                // one for the parts of Vant that many pages use; without it every page asks for a dozen tiny files
-                { name: 'ui', test: /node_modules\/@?vant\//, minShareCount: 20 },
+                // one for the other tabs, with the cards that features have there
+                { name: 'tabs', test: /pages\/index\/(apps|planning|profile)\.vue|parts\/apps-tab\// },
+                // one for what several features use, its charts apart, and one for what each has alone
+                { name: 'shared', test: id => isShared(id) && !drawing.has(id) },
+                { name: 'charts', test: isShared },
+                { name: id => [...(users.get(id) ?? [])][0] ?? null },
               ],
             },
           },

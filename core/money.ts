@@ -12,6 +12,8 @@ export const sumYuan = (amounts: readonly number[]) => amounts.reduce((fen, yuan
 
 /** "12.50" */
 export const decimals = (yuan: number) => roundYuan(yuan).toFixed(2)
+/** "1,234.5"; a slow phone needs 50 ms to set up the browser's own way to write it. */
+export const grouped = (amount: number) => String(amount).replace(/\B(?=(\d{3})+(?!\d))/g, ',')
 /** "¥12.50" */
 export const yuanText = (yuan: number) => `¥${decimals(yuan)}`
 

@@ -2,6 +2,7 @@ import { type DateTime, type Day, type Time, toDateString, toDateTimeString, toT
 import { limitTexts, usualTexts } from './limits'
 import {
   cleaned,
+  compareTexts,
   type Draft,
   type Fields,
   fieldsOf,
@@ -128,6 +129,13 @@ export const taskTexts = limitTexts('task', {
   description: { name: '描述', longest: 2000 },
   tags: usualTexts.tags,
 })
+
+/** What is due first of records as the server sends them: a screen of it. */
+export const firstDue = (records: readonly Fields[]) =>
+  records
+    .filter(({ status, dueDate }) => dueDate && status !== taskStatus.done)
+    .sort((a, b) => compareTexts(textOf(a.dueDate), textOf(b.dueDate)))
+    .slice(0, 12)
 
 export function normalizeTask(value?: unknown): Task {
   const record = fieldsOf(value)

@@ -1,24 +1,25 @@
 // The app as people keep it on their phones: there without its server, and new after a release.
 import { once } from 'node:events'
 import { cpSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { connect } from 'node:net'
+import { connect, createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
 import process from 'node:process'
 import { button, card, dialog, expect, installed, keep, signIn, start, startServer, test, type } from './fixture'
 
-/** As after a release: every built script has another name. */
+/** As after a release: every built script has another name, and the worker another version. */
 function release(dist: string) {
   const files = readdirSync(dist, { recursive: true, encoding: 'utf8' }).map(name => join(dist, name))
   for (const file of files) {
     if (/\.(br|gz)$/.test(file)) rmSync(file)
     if (!/\.(js|html)$/.test(file) || file.includes('/server/')) continue
     const text = readFileSync(file, 'utf8')
-    writeFileSync(file, text.replace(/([\w-]+-[\w-]{8})\.js\b/g, '$1-new.js'))
+    const renamed = text.replace(/([\w-]+-[\w-]{8})\.js\b/g, '$1-new.js')
+    writeFileSync(file, renamed.replace(/^const version = '/m, '$&new'))
     if (file.includes('/assets/')) renameSync(file, file.replace(/\.js$/, '-new.js'))
   }
 }
 
-test('without its server the app opens where the user is signed in; a release shows at the next start', async ({
+test('without its server, or an answer, the app opens at once; a release shows at the start after it came', async ({
   page,
 }, info) => {
   const dist = info.outputPath('dist')
@@ -35,11 +36,34 @@ test('without its server the app opens where the user is signed in; a release sh
   await start(page, `${server.address}/#/pages/public/protocol`) // never opened before
   await expect(page.getByRole('heading', { name: '用户协议' })).toBeVisible()
 
-  release(dist)
-  const next = await startServer(info.outputPath('data'), { dist, port: new URL(server.address).port })
+  const { port } = new URL(server.address)
+  const asked: string[] = []
+  const sockets = new Set<Socket>()
+  const silent = createServer(socket => {
+    sockets.add(socket.on('error', () => {}).on('data', data => asked.push(String(data).split('\r', 1)[0] ?? '')))
+  }).listen(Number(port), '127.0.0.1')
   await start(page, server.address)
   await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')
-  expect(await page.locator('script[type=module]').getAttribute('src')).toContain('-new.js')
+  expect(asked).not.toContain('GET / HTTP/1.1') // nobody waits for it
+  for (const socket of sockets) socket.destroy()
+  await once(silent.close(), 'close')
+
+  release(dist)
+  const next = await startServer(info.outputPath('data'), { dist, port })
+  const script = () => page.locator('script[type=module]').getAttribute('src')
+  await start(page, server.address)
+  await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')
+  expect(await script()).not.toContain('-new.js')
+  const hasBoth = async () => {
+    const { active, installing, waiting } = (await navigator.serviceWorker.getRegistration()) ?? {}
+    return (await caches.keys()).length === 2 && !installing && !waiting && active?.state === 'activated'
+  }
+  await expect.poll(() => page.evaluate(hasBoth)).toBe(true)
+  await type(page, '/pages/memo/list') // of the release that runs: the server has it no more
+  await expect(button(page, '新建备忘录')).toBeVisible()
+  await start(page, server.address)
+  await expect(button(page, '日程')).toHaveAttribute('aria-current', 'page')
+  expect(await script()).toContain('-new.js')
   await next.stop()
 })
 
@@ -89,4 +113,20 @@ test('what was written is there when the browser was killed at that moment', asy
   await again.page.goto(server.address)
   await expect(card(again.page, '隧道里写的')).toContainText('待同步')
   await again.context.close()
+})
+
+test('a new device asks once who its user is, and once for the tasks', async ({ page, browser, server }) => {
+  await signIn(page, server.address)
+  const context = await browser.newContext({ storageState: await page.context().storageState() })
+  const other = await context.newPage()
+  const asked: string[] = []
+  other.on('request', request => asked.push(new URL(request.url()).pathname))
+  await other.goto(server.address)
+  await expect(other.getByText('暂无日程')).toBeVisible()
+  await other.waitForLoadState('networkidle')
+  expect(asked.filter(path => /\/(user\/get|task\/list)$/.test(path)).sort()).toEqual([
+    '/api/member/user/get',
+    '/api/tallora/task/list',
+  ])
+  await context.close()
 })

@@ -84,6 +84,17 @@ function copy(kind, id, count) {
 // ---- a slow phone
 
 const browser = await chromium.launch({ executablePath: await findChromium() })
+// the app's service workers are on the same network as its pages
+const targets = await browser.newBrowserCDPSession()
+targets.on('Target.targetCreated', async ({ targetInfo: { type, targetId } }) => {
+  if (type !== 'service_worker') return
+  const { sessionId } = await targets.send('Target.attachToTarget', { targetId, flatten: false })
+  const calls = { 'Network.enable': {}, 'Network.emulateNetworkConditions': fast4G }
+  for (const [id, [method, params]] of Object.entries(calls).entries())
+    await targets.send('Target.sendMessageToTarget', { sessionId, message: JSON.stringify({ id, method, params }) })
+})
+await targets.send('Target.setDiscoverTargets', { discover: true })
+
 async function phone(storageState, network = fast4G) {
   const context = await browser.newContext({
     storageState,
@@ -97,11 +108,11 @@ async function phone(storageState, network = fast4G) {
   async function open(route = '', slowed = network) {
     const page = await context.newPage()
     const devtools = await context.newCDPSession(page)
-    const traffic = { requests: 0, bytes: 0 }
-    devtools.on(
-      'Network.requestWillBeSent',
-      ({ request }) => (traffic.requests += request.url.startsWith('http') ? 1 : 0),
-    )
+    const traffic = { requests: 0, bytes: 0, userAsked: 0 }
+    devtools.on('Network.requestWillBeSent', ({ request }) => {
+      if (request.url.startsWith('http')) traffic.requests++
+      if (request.url.includes('/member/user/get')) traffic.userAsked++
+    })
     devtools.on('Network.loadingFinished', ({ encodedDataLength }) => (traffic.bytes += encodedDataLength))
     await devtools.send('Network.enable')
     await devtools.send('Network.emulateNetworkConditions', slowed)
@@ -119,11 +130,14 @@ const seen = (page, selector) =>
     selector =>
       new Promise(done => {
         const isSeen = element => element.getClientRects().length > 0
-        const look = () =>
-          [...document.querySelectorAll(selector)].some(isSeen)
-            ? requestAnimationFrame(() => done(performance.now()))
-            : requestAnimationFrame(look)
-        look()
+        const look = () => {
+          if (![...document.querySelectorAll(selector)].some(isSeen)) return requestAnimationFrame(look)
+          // it is drawn in this frame; what the app does after that doesn't count
+          const { port1, port2 } = new MessageChannel()
+          port1.onmessage = () => done(performance.now())
+          port2.postMessage('')
+        }
+        requestAnimationFrame(look)
       }),
     selector,
   )
@@ -133,31 +147,105 @@ async function openTasks(storageState) {
   const first = await device.open('/pages/index/schedule')
   const cold = await seen(first.page, card)
   const { requests, bytes } = first.traffic
-  await first.page.waitForLoadState('networkidle')
-  await sleep(6000) // the app keeps its own files meanwhile
-  await first.page.goto('about:blank') // the app is left
-  await first.page.close()
+  await leave(first.page)
   const again = await device.open('/pages/index/schedule')
   const warm = await seen(again.page, card)
+  await sleep(2000)
+  const { userAsked } = again.traffic
+  await leave(again.page)
+  server.kill('SIGSTOP') // it takes every call, and answers none
+  const last = await device.open('/pages/index/schedule')
+  const silent = await seen(last.page, card)
+  server.kill('SIGCONT')
   await device.context.close()
-  return { cold, warm, requests, kilobytes: bytes / 1000 }
+  return { cold, warm, silent, requests, kilobytes: bytes / 1000, userAsked }
 }
 
+/** The app keeps its own files, and is left. */
+async function leave(page) {
+  await page.waitForLoadState('networkidle')
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await sleep(2000)
+  await page.goto('about:blank')
+  await page.close()
+}
+
+/** From a tap until it shows. */
+const after = (page, tap, sign) =>
+  page.evaluate(
+    async ([tap, sign]) => {
+      const isThere = () => [...document.querySelectorAll(sign)].some(element => element.getClientRects().length > 0)
+      const start = performance.now()
+      if (tap.startsWith('/')) location.hash = tap
+      else document.querySelector(tap).click()
+      while (!isThere()) {
+        await new Promise(requestAnimationFrame)
+        if (performance.now() - start > 30_000) throw new Error(`${tap} never showed ${sign}`)
+      }
+      return performance.now() - start
+    },
+    [tap, sign],
+  )
+
+async function tick(storageState) {
+  const device = await phone(storageState)
+  const { page } = await device.open('/pages/index/schedule')
+  await seen(page, card)
+  await sleep(3000)
+  const took = await page.evaluate(async card => {
+    const circle = document.querySelector(`${card} [aria-pressed="false"]`)
+    const start = performance.now()
+    circle.click()
+    // what was due on an earlier day goes to the end of the list
+    while (circle.isConnected && circle.ariaPressed === 'false') await new Promise(requestAnimationFrame)
+    return performance.now() - start
+  }, card)
+  await device.context.close()
+  return { tick: took }
+}
+
+const tabs = {
+  apps: ['nav button:nth-child(3)', '[data-route="pages/index/apps"] .card:nth-child(5)'],
+  planning: ['nav button:nth-child(2)', '[data-route="pages/index/planning"] header'],
+  habits: ['/pages/habit/list', '[data-route="pages/habit/list"] header'],
+  profile: ['nav button:nth-child(4)', '[data-route="pages/index/profile"] .card'],
+}
+/** Each on a new device, and on one that has the app. */
+async function firstTaps(storageState) {
+  const results = {}
+  const kept = await phone(storageState)
+  const { page } = await kept.open('/pages/index/schedule')
+  await seen(page, card)
+  await leave(page)
+  for (const [name, [tap, sign]] of Object.entries(tabs))
+    for (const device of [kept, await phone(storageState)]) {
+      const { page } = await device.open('/pages/index/schedule')
+      await seen(page, card)
+      await sleep(1500)
+      results[device === kept ? name : `${name}New`] = await after(page, tap, sign)
+      if (device === kept) await page.close()
+      else await device.context.close()
+    }
+  await kept.context.close()
+  return results
+}
+
+let memos = 0
 async function writeMemo(storageState) {
+  const title = `刚想到的事 ${++memos}`
   const device = await phone(storageState)
   const { page } = await device.open('/pages/memo/list')
   await seen(page, card)
   await sleep(1500)
   await page.getByRole('button', { name: '新建备忘录' }).click()
-  await page.getByPlaceholder('标题').fill('刚想到的事')
-  const took = await page.evaluate(async () => {
+  await page.getByPlaceholder('标题').fill(title)
+  const took = await page.evaluate(async title => {
     const start = performance.now()
     ;[...document.querySelectorAll('button')].find(button => button.textContent?.trim() === '完成')?.click()
-    const isThere = () =>
-      [...document.querySelectorAll('article')].some(each => each.textContent?.includes('刚想到的事'))
+    const isThere = () => [...document.querySelectorAll('article')].some(each => each.textContent?.includes(title))
     while (!isThere()) await new Promise(requestAnimationFrame)
     return performance.now() - start
-  })
+  }, title)
   await device.context.close()
   return { memo: took }
 }
@@ -263,6 +351,17 @@ async function holdUp() {
 const rows = {
   cold: ['open the tasks, nothing on the device', 'ms'],
   warm: ['open them again', 'ms'],
+  silent: ['open them again on a silent line', 'ms'],
+  userAsked: ['the server is asked who the user is', 'times'],
+  tick: ['a tick is seen after', 'ms'],
+  apps: ['"应用", first tap', 'ms'],
+  appsNew: ['"应用", first tap on a new device', 'ms'],
+  planning: ['"规划", first tap', 'ms'],
+  planningNew: ['"规划", first tap on a new device', 'ms'],
+  habits: ['"习惯打卡", first tap', 'ms'],
+  habitsNew: ['"习惯打卡", first tap on a new device', 'ms'],
+  profile: ['"我的", first tap', 'ms'],
+  profileNew: ['"我的", first tap on a new device', 'ms'],
   memo: ['a new memo is seen after', 'ms'],
   frame: ['longest frame while scrolling', 'ms'],
   dropped: ['frames dropped meanwhile', ''],
@@ -277,7 +376,7 @@ const busy = loadavg()[0]
 if (busy > availableParallelism() / 4)
   console.error(`This machine is busy (load ${busy.toFixed(1)}): times may be too long.`)
 const { storageState } = await person({ task: 3000, memo: 3000 })
-const steps = { openTasks, writeMemo, scroll, signIn, sendWaiting, holdUp }
+const steps = { openTasks, tick, firstTaps, writeMemo, scroll, signIn, sendWaiting, holdUp }
 const results = {}
 try {
   for (const [name, step] of Object.entries(steps)) {

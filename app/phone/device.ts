@@ -34,7 +34,7 @@ function safeArea() {
 
 let zone = { shift: Number.NaN, name: '' }
 /** Newer browsers know the zone's name without setting up a formatter, which takes a slow phone 100 ms at the start. */
-const zoneName = () =>
+export const zoneName = () =>
   typeof Temporal === 'undefined' ? Intl.DateTimeFormat().resolvedOptions().timeZone : Temporal.Now.timeZoneId()
 /** The user's own: "Asia/Shanghai". Its name is asked for once, until he travels. */
 export function timeZone() {

@@ -5,11 +5,6 @@ import { storage } from './storage'
 
 export type { Entry }
 
-type Table = ReturnType<typeof database>
-declare global {
-  /** The start page's first script has asked for what the first tab shows, before any other script came. */
-  var early: { table: Table; answers: Map<string, ReturnType<Table['read']>> } | undefined
-}
 const { table: large, answers } = globalThis.early ?? {
   table: database('tallora-kept', 'texts'),
   answers: new Map<string, never>(),

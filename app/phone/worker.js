@@ -28,11 +28,12 @@ async function keepAll(cache) {
   for (const file of files.slice(1)) if (all.has(file)) await cache.put(file, new Response(all.get(file)))
 }
 
+/** Windows that are still open show the release before this one, and need its pages. */
 self.addEventListener('activate', event => {
   event.waitUntil(
     caches
-      .keys()
-      .then(names => Promise.all(names.filter(name => name !== version).map(name => caches.delete(name))))
+      .keys() // the oldest first
+      .then(names => Promise.all(names.slice(0, -2).map(name => caches.delete(name))))
       .then(() => self.clients.claim()),
   )
 })
@@ -41,16 +42,25 @@ self.addEventListener('fetch', event => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)
   if (request.method !== 'GET' || origin !== self.location.origin || pathname.startsWith('/api/')) return
-  event.respondWith(request.mode === 'navigate' ? newestStart(request) : keptOrFetched(request))
+  if (request.cache === 'no-store') return // it asks what the server has now
+  const isStart = request.mode === 'navigate' && !files.slice(1).includes(pathname)
+  event.respondWith(isStart ? startPage(request) : keptOrFetched(request))
 })
 
-/** The start page comes from the server, so that a new release shows at once; without an answer, from here. */
-async function newestStart(request) {
-  try {
-    const reply = await fetch(request, { signal: AbortSignal.timeout(3000) })
-    if (reply.ok) return reply
-  } catch {}
-  return (await caches.match('/')) ?? fetch(request)
+/**
+ * The start page is there at once, on a silent line too. Meanwhile the browser looks for a new release, which shows at the
+ * next start. Only who reloads wants it now.
+ */
+async function startPage(request) {
+  if (request.cache === 'no-cache' || request.cache === 'reload') {
+    const newest = await fetch(request, { signal: AbortSignal.timeout(3000) }).catch(() => undefined)
+    if (newest?.ok) return newest
+  }
+  return (await caches.match('/', { cacheName: version })) ?? fetch(request)
 }
 
-const keptOrFetched = async request => (await caches.match(request, { ignoreSearch: true })) ?? fetch(request)
+async function keptOrFetched(request) {
+  const how = { ignoreSearch: true }
+  const kept = await caches.match(request, { ...how, cacheName: version })
+  return kept ?? (await caches.match(request, how)) ?? fetch(request)
+}

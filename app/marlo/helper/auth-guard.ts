@@ -4,7 +4,7 @@ import { UserApi } from '@/marlo/api/member/user'
 import { homeTabRoute } from '@/marlo/config/entries'
 import { followUser } from '@/marlo/session/device'
 import { expiryState, isGuest, renewSession, storedToken } from '@/marlo/session/session'
-import { useUserStore } from '@/marlo/store/user'
+import { latestWord, useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
 import { pages, relaunch, switchTab } from '@/phone/nav'
 import { networkType } from '@/phone/network'
@@ -46,7 +46,7 @@ let asking: Promise<void> | undefined
 /** One question for all pages that ask at the same moment. */
 async function askForUser() {
   const token = storedToken()
-  const reply = await UserApi.getUserInfo({ silent: true, timeout: 5000 })
+  const reply = await (latestWord() ?? UserApi.getUserInfo({ silent: true, timeout: 5000 }))
   asking = undefined
   if (!isOk(reply)) return // the request client has seen to a 401
   if (reply.data) useUserStore().userInfo = reply.data

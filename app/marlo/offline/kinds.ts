@@ -22,6 +22,8 @@ export interface Kind<Item> {
   cacheKey?: string
   /** What a new user finds: stands there until the server has told his own. */
   firsts?: readonly object[]
+  /** Of thousands of records, as the server sends them, those that the main page begins with. */
+  begin?(records: readonly Fields[]): readonly Fields[]
   tempPrefix?: string
   /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
   names?: readonly (readonly (keyof Item & string)[])[]

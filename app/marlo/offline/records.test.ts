@@ -1,5 +1,6 @@
 // A list whose server tells what has changed in it since it was last asked.
 import { beforeEach, expect, test, vi } from 'vitest'
+import { watch } from 'vue'
 import type { Fields, Id } from '#core/value'
 import { userChanged } from '@/marlo/seams'
 import { kept } from '@/phone/kept'
@@ -16,16 +17,21 @@ const list = vi.fn<(query: Fields) => Promise<never>>()
 const answer = (fields: Fields) => list.mockResolvedValueOnce({ code: 0, msg: '', ...fields } as never)
 const whole = { version: 5, data: [3, 2, 1].map(id => record(id)) }
 
-/** As after a start of the app: nothing is in memory. Answers how the list is fetched. */
-function start() {
+/** As after a start of the app: nothing is in memory. */
+function open(begin?: (rows: readonly Fields[]) => readonly Fields[]) {
   userChanged.run()
   const none = async () => false as const
-  const memos = offlineRecords<{ id: Id; title: string }>({
+  return offlineRecords<{ id: Id; title: string }>({
     dataType: 'memo',
     calls: { list, detail: none, create: none, update: none, delete: none },
     payload: fields => fields,
     normalize: fields => fields as { id: Id; title: string },
+    ...(begin && { begin }),
   })
+}
+/** Answers how the list is fetched. */
+function start() {
+  const memos = open()
   return async () => (await memos.fetchList()).map(({ title }) => title)
 }
 /** The app is left, and its lists are written. */
@@ -53,6 +59,15 @@ test('news join the list, which the device keeps together with what it knows of'
   answer({ version: 9, data: [record(5)] }) // everything: it can't tell what has changed since then
   expect(await titles()).toEqual(['第 5 条'])
   expect(list.mock.calls.map(([query]) => query)).toEqual([{}, { since: 5 }, { since: 8 }, { since: 8 }])
+})
+
+test('on a new device the first rows of a long list show before the rest, and nobody takes them for all', async () => {
+  const memos = open(rows => rows.slice(0, 2))
+  const lengths: number[] = []
+  watch(memos.list, shown => lengths.push(shown.length), { flush: 'sync' })
+  answer({ version: 5, data: Array.from({ length: 300 }, (_, id) => record(id)) })
+  expect(await memos.fetchList()).toHaveLength(300)
+  expect(lengths).toEqual([0, 2, 300])
 })
 
 test('a record that was deleted while the news were on their way stays away, also without a network', async () => {

@@ -12,6 +12,7 @@ import { fieldsOf, groupBy, isRecord, listOf, rowsOf, sameId, toNumber } from '#
 import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
 import { signedInUser } from '@/marlo/session/session'
+import { drawn } from '@/phone/drawn'
 import { deviceCopy } from './copies'
 import { changedIn, madeOf } from './drafts'
 import { type Kind, type KnownKind, kinds } from './kinds'
@@ -93,8 +94,15 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     })
     return opening
   }
+  /** A long list shows its first rows before the rest has been worked through. */
+  async function showBeginning(rows: readonly Fields[]) {
+    if (isLeft() || !kind.begin || rows.length < 100) return
+    records.value = kind.begin(rows)
+    await drawn()
+  }
   async function readCopy() {
     const [found] = await Promise.all([copy.read(), outbox.opened()])
+    if (found && !isKnown) await showBeginning(found.records.map(fieldsOf))
     if (isLeft() || isOpen) return
     if (found && !isKnown) {
       records.value = found.records.map(fieldsOf)
@@ -163,6 +171,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       const reply = await calls.list(since ? { since } : asked, how)
       if (isLatest()) running = undefined // who asks from now on wants to know more
       await caughtUp
+      if (reply && reply.code === 0 && !isKnown) await showBeginning(rowsOf(reply.data).map(fieldsOf))
       if (isLeft()) return list.value
       if (!isLatest()) return running?.load ?? list.value
       failed.value = reply ? reply.code !== 0 : !isKnown && !list.value.length

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { addDays, toDateString, toDateTimeString } from '#core/date'
 import { followTick } from '#core/repeat'
-import { buildTaskPayload, lastDayOf, normalizeTask, type Task, taskStatus } from '#core/task'
+import { buildTaskPayload, firstDue, lastDayOf, normalizeTask, type Task, taskStatus } from '#core/task'
 import { withSteps } from '#core/task-due'
 import type { Draft, Fields, Id } from '#core/value'
 import { percentOf, textOf, toNumber } from '#core/value'
@@ -12,6 +12,7 @@ import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
 import { writeAll } from '@/marlo/offline/write'
 import { automationService } from '@/marlo/service/automation'
+import { fetchOnce } from '@/phone/early'
 import { taskDependencies } from './todo-dependencies'
 import { taskTemplates } from './todo-templates'
 
@@ -24,7 +25,7 @@ export const useTodoStore = defineStore('todo', () => {
   const tasks = offlineRecords<Task>({
     dataType: 'task',
     calls: {
-      list: TaskApi.getTaskList,
+      list: (asked, options) => TaskApi.getTaskList(asked, { via: fetchOnce, ...options }),
       detail: TaskApi.getTaskDetail,
       create: (data, options) => TaskApi.createTask(data, { isUncovered: true, ...options }),
       update: (data, options) =>
@@ -35,6 +36,7 @@ export const useTodoStore = defineStore('todo', () => {
     },
     payload: buildTaskPayload,
     normalize: normalizeTask,
+    begin: firstDue,
     cacheKey: 'tallora-todo-cache',
     names: [
       ['repeatDays', 'repeatWeekdays'],

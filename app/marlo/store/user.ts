@@ -46,6 +46,11 @@ export function keepUser(user: Partial<User>) {
   } catch {} // a full device asks again
 }
 
+let asked: { token: string; at: number; reply: ReturnType<typeof UserApi.getUserInfo> } | undefined
+/** The server's word on who the user is, if it was asked just now: the first pages need no other than the start's. */
+export const latestWord = () =>
+  asked?.token === storedToken() && Date.now() - asked.at < 5000 ? asked.reply : undefined
+
 export const useUserStore = defineStore('user', {
   state: () => ({
     userInfo: keptUser(),
@@ -56,7 +61,8 @@ export const useUserStore = defineStore('user', {
   }),
   actions: {
     async getInfo() {
-      const reply = await UserApi.getUserInfo()
+      asked = { token: storedToken(), at: Date.now(), reply: UserApi.getUserInfo() }
+      const reply = await asked.reply
       if (!isOk(reply)) return
       this.userInfo = reply.data
       return reply.data

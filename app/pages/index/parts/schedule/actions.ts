@@ -5,6 +5,7 @@ import { writeAll } from '@/marlo/offline/write'
 import { useExperienceStore } from '@/marlo/store/experience'
 import { useScheduleStore } from '@/marlo/store/schedule'
 import { useTodoStore } from '@/marlo/store/todo'
+import { drawn } from '@/phone/drawn'
 import { complain, dialog, toast } from '@/phone/feedback'
 
 export const notForCourses = '课程表不支持此操作'
@@ -12,11 +13,12 @@ const isCourse = (item: ScheduleItem) => item.sourceType === 'schedule'
 const removeOne = ({ sourceType, id }: ScheduleItem) =>
   sourceType === 'schedule' ? useScheduleStore().deleteSchedule(id) : useTodoStore().deleteTask(id)
 
-/** `ticks`: shows a tick before the server has it. */
+/** `ticks`: shows a tick before the list of thousands has taken it in, and the server. */
 export async function toggle(item: ScheduleItem, ticks: Map<string, boolean>) {
   if (isCourse(item)) return toast(notForCourses)
   if (ticks.has(item.key)) return
   ticks.set(item.key, !item.completed)
+  await drawn()
   const isSaved = await useTodoStore().toggleTaskComplete(item.id)
   ticks.delete(item.key)
   if (!isSaved) return complain('操作失败')

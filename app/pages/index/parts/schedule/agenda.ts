@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import type { AgendaView, ScheduleItem } from '#core/agenda'
+import type { AgendaView } from '#core/agenda'
 import { courseToScheduleItem, isOn, moved, taskToScheduleItem, visibleItems } from '#core/agenda'
 import type { Day } from '#core/date'
 import type { Task } from '#core/task'
@@ -33,7 +33,7 @@ export function useAgenda() {
     view.today = day
     if (view.day === yesterday) view.day = day
   })
-  /** Ticks on their way to the server: they show at once. */
+  /** Ticks on their way: they show at once. */
   const ticks = reactive(new Map<string, boolean>())
 
   /** Marked, no more: it changes no order. */
@@ -45,15 +45,18 @@ export function useAgenda() {
   })
   const courses = computed(() => useScheduleStore().scheduleList.map(course => courseToScheduleItem(course, view.day)))
   const tasks = computed(() => useTodoStore().taskList.map(toItem.value))
-  const ticked = (item: ScheduleItem) => {
-    const completed = ticks.get(item.key)
-    return completed === undefined ? item : { ...item, completed }
-  }
-  const items = computed(() => {
-    const all = [...courses.value, ...tasks.value]
-    return ticks.size ? all.map(ticked) : all
+  const items = computed(() => [...courses.value, ...tasks.value])
+  const listed = computed(() => visibleItems(items.value, view))
+  /** A tick changes its own row, and no more until the record has changed. */
+  const visible = computed(() => {
+    if (!ticks.size) return listed.value
+    const shown = [...listed.value]
+    for (const [key, completed] of ticks) {
+      const place = shown.findIndex(item => item.key === key)
+      if (shown[place]) shown[place] = { ...shown[place], completed }
+    }
+    return shown
   })
-  const visible = computed(() => visibleItems(items.value, view))
   const busyDays = computed(() => {
     const open = items.value.filter(item => !item.completed)
     const days = new Set(open.map(item => item.date))

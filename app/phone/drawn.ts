@@ -1,0 +1,6 @@
+/** Resolves when what has just changed is on the screen; soon, where nothing is drawn. */
+export const drawn = () =>
+  new Promise<void>(resolve => {
+    globalThis.requestAnimationFrame?.(() => setTimeout(resolve))
+    setTimeout(resolve, 100)
+  })
