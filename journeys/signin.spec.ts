@@ -164,7 +164,7 @@ test('what a link brings is for the one who signs in next, whoever used the devi
   await signOut(page)
 
   await start(page, '/invite?code=v3-Kq')
-  await expect(page).toHaveURL(/\/#\/pages\/family\/index$/)
+  await expect(page).toHaveURL(/auth\/login$/)
   await signIn(page, '13900139006', /family\/index$/)
   expect(await kept('inviteCode')).toBe('"v3-Kq"')
 })
