@@ -23,6 +23,11 @@ export interface Change {
   tempId?: string
   /** It counts by itself, like a check-in, whatever is changed before or after it. */
   isEvent?: boolean
+  /**
+   * What the user had before him where he changed a text or a list: the server tells by it what each device did, and
+   * which text nobody has read. A long text goes by its digest.
+   */
+  before?: Fields
 }
 
 export interface QueuedChange extends Change {
@@ -45,7 +50,26 @@ export interface QueuedChange extends Change {
   error?: { message: string; shouldRetry: boolean } | null
   failedAt?: string | null
   retriedAt?: string
+  /** The server had taken it, and was put back from an older copy since. What follows from it has followed already. */
+  isAgain?: boolean
 }
+
+/** A text that gave way to a newer one, though whoever wrote that hadn't read it. It stays beside its record. */
+export interface Replaced {
+  field: string
+  text: string
+  /** When it was written, by the server's clock. */
+  at: number
+  deviceId: string
+}
+
+/** No state that the server still has gave a count between these two. */
+export interface Gap {
+  after: number
+  until: number
+}
+export const isWithin = (gaps: readonly Gap[], count: number) =>
+  gaps.some(({ after, until }) => after < count && count < until)
 
 /** Why the server doesn't do what a change asks for, where the device knows what to do about it. */
 export const verdict = {
@@ -57,10 +81,15 @@ export const verdict = {
   unread: 409,
 } as const
 
+/** The server is busy, or has trouble of its own: that is no verdict. */
+export const isTrouble = (code: number) => code === 429 || (code >= 500 && code < 600)
+
 /** A tick, a pin and a place in the list are no edits. */
 const ticks = new Set(['id', 'status', 'sortOrder'])
 const withoutTicks = (value: unknown) =>
-  JSON.stringify(value, (_, inner: unknown) => (typeof inner === 'boolean' ? undefined : inner))
+  JSON.stringify(value, (_, inner: unknown) =>
+    typeof inner === 'boolean' || inner === null || inner === '' ? undefined : inner,
+  )
 export const isEdit = (before: Fields, changes: Fields) =>
   Object.entries(changes).some(
     ([name, value]) => !ticks.has(name) && withoutTicks(value) !== withoutTicks(before[name]),

@@ -8,6 +8,8 @@ export interface DeclaredKind {
   label: string
   /** What they are called where the word stands alone, if that is more. */
   title?: string
+  /** The word that counts them: '篇' for "这篇日记"; '个', if nothing is said. */
+  counter?: string
   /** Of its picture (`getFeatureIcon`). */
   icon: string
   /** What its list is called in backups, exports, versions and the sync: like the kind itself, if nothing is said. */
@@ -25,6 +27,12 @@ export const declaredKinds: ReadonlyMap<string, DeclaredKind> = new Map(
     .map(([path, kind]) => [path.slice('./kinds/'.length, -'.ts'.length), kind] as const)
     .sort(([, a], [, b]) => (a.trash ?? 100) - (b.trash ?? 100)),
 )
+
+/** "这篇日记" */
+export function thisOne(kind: string) {
+  const { label = '记录', counter = '个' } = declaredKinds.get(kind) ?? {}
+  return `这${counter}${label}`
+}
 
 export const listNameOf = (kind: string) => declaredKinds.get(kind)?.list ?? kind
 /** The kinds by the names that their lists travel by. */

@@ -1,5 +1,6 @@
 import { addDays, type Day, daysBetween, toDateString } from './date'
 import { limitTexts, usualTexts } from './limits'
+import { merged } from './merge'
 import {
   cleaned,
   type Draft,
@@ -95,6 +96,15 @@ export function normalizePeriod(value?: unknown): PeriodRecord {
     ovulationDate: toDateString(record.ovulationDate),
     fertileWindow: isRecord(window) ? { start: toDateString(window.start), end: toDateString(window.end) } : null,
   })
+}
+
+/** Both what hurts and how much it flows travel in this one text: two devices may each have changed something in it. */
+export function mergeSymptoms(...texts: [before: unknown, older: unknown, newer: unknown]) {
+  const [before, older, newer] = texts.map(text => {
+    const { symptoms, flow } = normalizePeriod({ symptoms: text })
+    return { symptoms, flow }
+  })
+  return JSON.stringify(merged(before, older, newer))
 }
 
 /** Pages give symptoms as a list, the server's own form is a JSON text, and flow and mood may stand in either. */

@@ -87,6 +87,9 @@ export function movedTo(task: Fields, day: Day, time = toDateTimeString(task.due
   }
 }
 
+/** What is said of one task of a series, and holds for those that follow it. */
+export const seriesFields = ['title', 'description', 'priority', 'tags', 'subtasks', ...Object.keys(noRule)]
+
 const written = [
   'title',
   'description',

@@ -1,5 +1,6 @@
 import { type DateTime, type Day, type Time, toDateString, toDateTimeString, toTimeString } from './date'
 import { limitTexts, usualTexts } from './limits'
+import { merged } from './merge'
 import {
   cleaned,
   compareTexts,
@@ -113,6 +114,14 @@ function readDescription(record: Fields) {
     timeMode: textOf(time.timeMode),
     endTime: toTimeString(time.endTime),
   }
+}
+
+export const noteOf = (description: unknown) => parseEmbeddedMeta(description).content
+/** The note and the time travel in one text: who changed one of them leaves the other as it is. */
+export function mergeDescriptions(...texts: [before: unknown, older: unknown, newer: unknown]) {
+  const [before, older, newer] = texts.map(parseEmbeddedMeta)
+  const { content, meta } = merged(before, older, newer) as ReturnType<typeof parseEmbeddedMeta>
+  return appendTaskMeta(content, meta)
 }
 
 function normalizeSubtask(value: unknown): Subtask {

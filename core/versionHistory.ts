@@ -1,8 +1,9 @@
 // Earlier versions of records, as they were before an edit.
+import type { Replaced } from './change'
 import { type Day, dayInWords, toDate, toDateString, toTimeString, weekdayOf } from './date'
 import { declaredKinds, syncedKinds } from './kinds'
 import { hasTexts, textLimitsOf } from './limits'
-import { type Fields, type Id, lookUp, parseList, sameId, textOf } from './value'
+import { type Fields, groupBy, type Id, idOf, listOf, lookUp, parseList, sameId, textOf } from './value'
 
 /** Versions are kept for so many days, and so many of a record. */
 const limits = { days: 30, most: 100 }
@@ -29,13 +30,28 @@ export interface VersionRecord {
   /** What the list of its kind is called. */
   dataType: string
   dataId: Id
-  /** Counts the versions of its record. */
+  /** Counts the versions of its record; 0 for one that has no place among them. */
   version: number
   snapshotData: Fields
   /** ISO text. */
   createdAt: string
   snapshotReason: string
   deviceId: string
+}
+
+/** The texts of a record that gave way to newer ones unread, as versions; what was written together is one. */
+export function replacedVersions(dataType: string, record: Fields): VersionRecord[] {
+  const texts = listOf(record.replaced) as Replaced[]
+  return groupBy(texts, ({ at, deviceId }) => `${at}_${deviceId}`).map(([key, [first, ...others]]) => ({
+    id: `replaced_${record.id}_${key}`,
+    dataType,
+    dataId: idOf(record.id),
+    version: 0,
+    snapshotData: Object.fromEntries([first!, ...others].map(({ field, text }) => [field, text])),
+    createdAt: new Date(first!.at).toISOString(),
+    snapshotReason: 'conflict',
+    deviceId: first!.deviceId,
+  }))
 }
 
 const isOfOne = (a: VersionRecord, b: Pick<VersionRecord, 'dataType' | 'dataId'>) =>
@@ -58,7 +74,7 @@ export function withVersion(
 /** The texts of the record, field by field. */
 export function versionTexts({ dataType, snapshotData }: VersionRecord) {
   return Object.entries(textLimitsOf(syncedKinds[dataType] ?? ''))
-    .filter(([field]) => field !== 'categoryName') // which follows from an id
+    .filter(([field]) => field !== 'categoryName' && field in snapshotData) // which follows from an id
     .map(([field, { name }]) => {
       const value = snapshotData[field]
       return { field, name, value, text: Array.isArray(value) ? parseList(value).join('、') : textOf(value) }

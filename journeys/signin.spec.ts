@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { button, dialog, expect, installed, keep, seeToast, start, test, top, type } from './fixture'
+import { button, card, dialog, expect, installed, keep, seeToast, start, test, top, type } from './fixture'
 
 async function choose(page: Page, way: string) {
   await button(page, '更多登录方式').click()
@@ -167,4 +167,32 @@ test('what a link brings is for the one who signs in next, whoever used the devi
   await expect(page).toHaveURL(/auth\/login$/)
   await signIn(page, '13900139006', /family\/index$/)
   expect(await kept('inviteCode')).toBe('"v3-Kq"')
+})
+
+test('a session that ends while something is written leaves everything as it was, behind the sign-in page', async ({
+  page,
+  server,
+}) => {
+  const mobile = '13900139008'
+  await signIn(page, mobile)
+  const kept = (name: string) => page.evaluate(name => JSON.parse(localStorage.getItem(name) ?? '""'), name)
+  await expect.poll(() => kept('user-store')).toMatchObject({ id: await kept('user-id') })
+  await type(page, '/pages/memo/list')
+  await button(page, '新建备忘录').click()
+  await dialog(page).getByPlaceholder('备忘内容...').fill('写到一半')
+
+  // signed out from elsewhere, and the app comes back to the front
+  const headers = { authorization: `Bearer ${await kept('token')}` }
+  await page.request.post(`${server.address}/api/member/auth/logout`, { headers })
+  for (const isHidden of [true, false])
+    await page.evaluate(value => {
+      Object.defineProperty(document, 'hidden', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, isHidden)
+  await expect(page).toHaveURL(/auth\/login$/)
+  await seeToast(page, '您的登陆已过期')
+  await signIn(page, mobile, /memo\/list$/)
+  await expect(top(page).getByText('示例数据')).toHaveCount(0)
+  await dialog(page).getByRole('button', { name: '完成' }).click()
+  await expect(card(page, '写到一半')).toBeVisible()
 })

@@ -53,6 +53,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   const { db, close } = openFolder(settings)
   const isMemory = settings.dataDir === ':memory:'
   const dataDir = isMemory ? mkdtempSync(join(tmpdir(), 'tallora-')) : resolve(settings.dataDir)
+  db.clock = clock
   kinds.forEach(kind => kind.prepare(db))
   beginNumbers(db, clock())
   db.serve()

@@ -65,6 +65,8 @@ export class Db {
   private readonly afterwards: (() => void)[] = []
 
   readonly vault: Vault
+  /** SQL reads it with `clock()`. */
+  clock: () => number = Date.now
 
   constructor(
     readonly dataDir: string,
@@ -81,6 +83,7 @@ export class Db {
     if (this.base.pragma('quick_check(1)', { simple: true }) !== 'ok')
       throw new Database.SqliteError('The database is damaged', 'SQLITE_CORRUPT')
     this.vault = new Vault(this.base, dataDir, recordKey)
+    this.base.function('clock', { deterministic: false }, () => this.clock())
     if (isMemory) return
     this.log = openSync(logOf(dataDir), 'r')
     this.files = filesIn(dataDir)

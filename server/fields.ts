@@ -1,7 +1,8 @@
 // What may be sent and kept: each field has a type and limits, and refuses what doesn't fit.
 import type { DateTime, Day, Time } from '#core/date'
 import type { Limit } from '#core/limits'
-import { fieldsOf, isRecord, lookUp, textOf } from '#core/value'
+import { merged } from '#core/merge'
+import { fieldsOf, isRecord, joinList, lookUp, parseList, textOf } from '#core/value'
 import { localTime } from './owner'
 import { refuse } from './refusal'
 
@@ -18,8 +19,12 @@ export class Field<T> {
   readonly label: string = '内容'
   readonly isRequired: boolean = false
   readonly isLocked: boolean = false
-  /** People write it themselves: a deletion that doesn't know of it gives way. */
+  /** People write it themselves: a deletion that doesn't know of it gives way, and none of two texts is lost. */
   readonly isByHand: boolean = false
+  /** It holds several things: of what two devices did to them, both counts. */
+  readonly merge?: typeof merged
+  /** What in it is a text of which only one can stand; '' where all that was typed is among its things. */
+  readonly typed: (value: unknown) => string = textOf
   /** The kind of record that this field's record is a part of. */
   readonly parent?: string
   /** The kind of record that this field's record says something about. */
@@ -66,6 +71,9 @@ export class Field<T> {
   get byHand(): this {
     return this.but({ isByHand: true })
   }
+  merging(merge: typeof merged, typed: Field<T>['typed'] = () => ''): this {
+    return this.but({ merge, typed })
+  }
   /**
    * The record belongs to the same owner as the one that this names, and goes along with it. One may be a part of another
    * one of its own kind: never of its own parts, and only within the same whole.
@@ -111,7 +119,7 @@ export const words = (longest: number) => {
     'TEXT',
     (value, zone, label) => joined.named(label).read(Array.isArray(value) ? value.join(',') : value, zone),
     '',
-  )
+  ).merging((before, older, newer) => joinList(merged(parseList(before), parseList(older), parseList(newer))))
 }
 
 /** A text, or words, with the name and the limit that the app knows too (core/limits.ts). */
@@ -184,7 +192,7 @@ export const list = <T>(item: Field<T>, most: number) =>
       return items.map(each => item.read(each, zone))
     },
     [],
-  )
+  ).merging(merged)
 
 /** A record inside a record. */
 export const record = <const S extends Shape>(shape: S) =>

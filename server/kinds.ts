@@ -1,9 +1,11 @@
 // What a kind of records may declare, and all the kinds there are.
+import type { Replaced } from '#core/change'
 import type { DateTime } from '#core/date'
 import type { UserStats } from '#core/experience'
 import type { Fields, Id } from '#core/value'
 import type { Db, Sql } from './database'
 import type { Field, Shape, Values } from './fields'
+import type { Written } from './newer'
 import type { Owner } from './owner'
 
 interface Stored {
@@ -12,6 +14,8 @@ interface Stored {
   updateTime: DateTime
   /** Of the kinds that devices write offline: rises with each write. */
   version?: number
+  /** Texts that others took the place of unread, the latest at the end. */
+  replaced?: Replaced[] | null
   /** The id under which the device that made the record shows it until it hears of the server's. */
   tempId?: string
   /** Only where somebody looks at what others share: whose record it is, and what he is to it, if it isn't his own. */
@@ -133,7 +137,7 @@ export interface AnyRecords {
   find(who: Owner | Reader, where?: Sql, how?: { order?: Sql; limit?: number }): Stored[]
   create(owner: Owner, values: object): number
   get(owner: Owner, id: number): Stored
-  update(owner: Owner, id: number, values: object): Stored
+  update(owner: Owner, id: number, values: object, replaced?: Replaced[] | null): Stored
   remove(owner: Owner, id: number): true
   titleOf(row: Fields): string
   removeForGood(owner: Owner, id: number): void
@@ -142,6 +146,10 @@ export interface AnyRecords {
   follow(owner: Owner, tied: string, before: Fields, now: Fields): void
   insert(owner: Owner, row: Fields): number
   placed(owner: Owner, row: Fields): Fields
+  recall(owner: Owner, id: number, isForPart?: boolean): void
+  written(owner: Owner, id: number): Written
+  lostId(owner: Owner, name: unknown): number | undefined
+  readonly device: { update(user: Owner, name: Id, sent: object): boolean }
   figures(owner: Owner): Partial<UserStats>
 }
 export const kinds = new Map<string, AnyRecords>()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { verdict } from '#core/change'
 import type { Session } from '#core/session'
-import { fieldsOf } from '#core/value'
+import { digestOf, type Fields, fieldsOf } from '#core/value'
 import { startServer } from './testing'
 
 let now = Date.parse('2027-01-01T10:00:00Z')
@@ -87,4 +87,60 @@ test('writes that come together are each signed, done and answered by themselves
   const [made, again, refused, stranger, nested] = reply.data
   expect([made, again]).toEqual([again, expect.objectContaining({ code: 0 })])
   expect([refused, stranger, nested]).toMatchObject([{ msg: '请填写标题' }, { code: 401 }, { code: 400 }])
+})
+
+test('a text that gives way unread stays beside its record, whichever device is heard first', async () => {
+  const id = await make()
+  const replaced = async () => (await read(id)).replaced
+  now += 3 * minute
+  const writing = now
+  await ann.write({ id, content: '安', before: { content: '旧' } }, writing - minute)
+  await bob.write({ id, content: '波', before: { content: '旧' } }, writing)
+  const [first] = [{ field: 'content', text: '安', at: writing - minute, deviceId: 'a' }]
+  expect(await read(id)).toMatchObject({ content: '波', replaced: [first] })
+
+  // an older one, heard later; who goes on writing loses nothing of his own
+  await ann.write({ id, content: '安安', before: { content: '安' } }, writing - minute / 2)
+  const second = { ...first, text: '安安', at: writing - minute / 2 }
+  expect(await replaced()).toEqual([second])
+  await bob.write({ id, content: '波波', before: { content: '波' } }, writing + 1)
+  await ann.write({ id, content: '安安安', before: { content: '安安' } }, writing + 2)
+  expect(await read(id)).toMatchObject({ content: '安安安', replaced: [{ text: '波波', deviceId: 'b' }] })
+
+  // whoever has read the text may change it; a long one is told by its digest
+  const long = '长'.repeat(3000)
+  await bob.write({ id, content: long, before: { content: '安安安' } }, writing + 3)
+  await ann.write({ id, content: '短', before: { content: digestOf(long) } }, writing + 4)
+  expect(await replaced()).toMatchObject([{ text: '波波' }])
+  for (let i = 0; i < 12; i++) await [ann, bob][i % 2]!.write({ id, content: `${i}`, before: { content: '' } })
+  expect(((await replaced()) as Fields[]).map(({ text }) => text)).toEqual([
+    '1',
+    '2',
+    '3',
+    '4',
+    '5',
+    '6',
+    '7',
+    '8',
+    '9',
+    '10',
+  ])
+})
+
+test('a new record that comes again when its first answer is long forgotten is still one, as it is by then', async () => {
+  const make = (word: string, change: string) =>
+    user<number>(
+      'POST /tallora/memo/create',
+      { title: word, isPinned: true, tempId: 'temp_1' },
+      { 'change-id': change },
+    )
+  const { data: id } = await make('旧', 'change_1')
+  now += minute
+  await ann.write({ id, title: '新', isPinned: false, before: { title: '旧' } })
+  expect(
+    (await user('POST /tallora/memo/create', { title: '旧', tempId: 'temp_1' }, headers('a', now - minute, 0))).data,
+  ).toBe(id)
+  expect(await read(id)).toMatchObject({ title: '新', isPinned: false })
+  const { data: all } = await user<Fields[]>('GET /tallora/memo/list')
+  expect(all.filter(({ tempId }) => tempId === 'temp_1')).toHaveLength(1)
 })

@@ -1,5 +1,8 @@
 // Devices write when they can: which of two writes to a field counts is not told by which comes first.
+import type { Replaced } from '#core/change'
+import { digestOf, type Fields, isEqual } from '#core/value'
 import { type Sql, sql } from './database'
+import type { Shape } from './fields'
 import type { Owner } from './owner'
 
 /** Of each field that was changed: when, by the server's clock, as which version of its record, and by which device. */
@@ -12,6 +15,52 @@ export const isNewer = (owner: Owner, [at, version]: Written[string] = [0, 0, ''
 /** Whether another device wrote it, and this one says that it hasn't seen that. */
 export const isUnread = ({ device }: Owner, name: string, [, version, by]: Written[string]) =>
   device?.seen !== undefined && by !== device.id && version > Number(device.seenFields.get(name) ?? device.seen)
+
+/** So many texts of a field are kept beside its record that others took the place of. */
+const mostReplaced = 10
+/** The last ones, each once, but for what stands there again. */
+export function lastTexts(replaced: readonly Replaced[], row: Fields, fields: Shape) {
+  const last = replaced.filter(({ field, text }, i) => {
+    const later = replaced.slice(i + 1).filter(each => each.field === field)
+    const isThere = fields[field]?.typed(row[field]) === text || later.some(each => each.text === text)
+    return !isThere && later.length < mostReplaced
+  })
+  return last.length ? last : null
+}
+
+/** Whether this is the text that a writer says he had before him; of a long one he tells the digest. */
+const isKnown = (text: string, known = '') => [text.trim(), digestOf(text.trim())].includes(known.trim())
+
+/**
+ * What becomes of a device's write to a record: the values that stand from now on, and the texts that gave way to others
+ * unread. `before` is what the writer had before him in these fields.
+ */
+export function weigh(owner: Owner, fields: Shape, row: Fields, written: Written, values: Fields, before: Fields) {
+  const standing: Fields = {}
+  let replaced = [...((row.replaced as Replaced[] | null) ?? [])]
+  const own = owner.device?.id ?? ''
+  for (const [name, value] of Object.entries(values)) {
+    const [field, last] = [fields[name], written[name]]
+    const wins = isNewer(owner, last)
+    if (field?.merge && name in before) {
+      const sides = wins ? ([row[name], value] as const) : ([value, row[name]] as const)
+      const both = field.read(field.merge(before[name], ...sides), owner.zone)
+      if (!isEqual(both, row[name])) standing[name] = both // else it stays the other's
+    } else if (wins) standing[name] = value
+
+    if (!field?.isByHand) continue
+    const [present, text] = [field.typed(row[name]), field.typed(value)]
+    const known = name in before ? field.typed(before[name]) : undefined
+    const [at, , deviceId] = last ?? [0, 0, '']
+    // he has gone on writing: his own former text isn't lost on him
+    replaced = replaced.filter(each => each.field !== name || each.deviceId !== own || !isKnown(each.text, known))
+    if (present === text) continue
+    const isRead = known === undefined ? !last || !isUnread(owner, name, last) : isKnown(present, known)
+    if (wins && present && !isRead) replaced.push({ field: name, text: present, at, deviceId })
+    if (!wins && text) replaced.push({ field: name, text, at: owner.at, deviceId: own })
+  }
+  return { standing, replaced: lastTexts(replaced, { ...row, ...standing }, fields) }
+}
 
 /** By the moment at which the server hears of a write, whenever it was made. */
 export const versionAt = ({ device, at }: Owner, before = 0) => Math.max(device?.at ?? at, before + 1)

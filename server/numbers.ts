@@ -1,6 +1,7 @@
 // No id and no count is given twice, though the database was put back from a copy: at each start they go on from the
 // clock's milliseconds. What lies between was never given by this database. Who names such a number has it from a state
 // that was lost.
+import type { Gap } from '#core/change'
 import { type Db, sql } from './database'
 
 /** Where counts stand among the kinds of records. */
@@ -33,6 +34,10 @@ export function beginNumbers(db: Db, at: number) {
 /** Whether an id of this kind or, without one, a count of changes comes from a state that was lost. */
 export const isFromGap = (db: Db, number: number, kind = counts) =>
   db.get(sql`SELECT 1 FROM gap WHERE kind = ${kind} AND after < ${number} AND until >= ${number}`) !== undefined
+
+/** Between which counts something may have been lost since this one was told. Before the very first start nothing was. */
+export const gapsSince = (db: Db, count: number) =>
+  db.all<Gap>(sql`SELECT after, until FROM gap WHERE kind = ${counts} AND after > 0 AND until > ${count}`)
 
 /** The count with which this run of the server began. */
 export const firstCount = (db: Db) =>

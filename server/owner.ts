@@ -14,7 +14,15 @@ export interface Owner {
    * The device that asks, in which window of the app and when it is heard, and the version that it shows of the record and
    * of single fields, where it says so.
    */
-  device?: { id: string; window: string; at: number; seen: number | undefined; seenFields: URLSearchParams }
+  device?: {
+    id: string
+    window: string
+    at: number
+    seen: number | undefined
+    seenFields: URLSearchParams
+    /** What it writes is as old as this version of the record, which was lost. */
+    version?: number
+  }
 }
 
 /** Owns what belongs to no single user: the users themselves, their sessions, whatever all may see. */

@@ -1,13 +1,14 @@
 // Kinds of records: what is declared here gives each kind its table, its reads and writes, and its usual routes.
-import { isTempId, verdict } from '#core/change'
+import { isEdit, isTempId, type Replaced, verdict } from '#core/change'
 import type { DateTime } from '#core/date'
 import { trashCodeOf } from '#core/kinds'
-import { type Fields, fieldsOf, type Id, idOf, isRecord } from '#core/value'
+import { type Fields, fieldsOf, type Id, idOf, isEqual, isRecord } from '#core/value'
 import { sql } from './database'
 import { anything, dateTime, Field, id, readAll, type Shape, text, type Values } from './fields'
 import { kinds, type Options, type Reader, type Removed, type Row } from './kinds'
 import { Listing } from './long'
-import { isNewer, isUnread, sign, versionAt, type Written, writtenOf, writtenOfAll } from './newer'
+import { isNewer, isUnread, sign, versionAt, type Written, weigh, writtenOf, writtenOfAll } from './newer'
+import { isFromGap } from './numbers'
 import type { Owner } from './owner'
 import { Parts } from './parts'
 import { missing, refuse } from './refusal'
@@ -18,6 +19,7 @@ import { join, nameOf, tempId } from './rows'
 /** Of a kind that doesn't say how many one may own: some thirty a day for ten years. */
 const usualMost = 100_000
 
+const day = 86_400_000
 /** What one sees and may not change. */
 const forbidden = ['没有权限', 403] as const
 
@@ -31,6 +33,8 @@ type Sent<S> = Partial<Values<S>> & {
   tempId?: string
   /** The other records that it names by the ids that the device had given them. */
   named?: Record<string, string>
+  /** What the user had before him in the fields that he changed. */
+  before?: Fields
 }
 
 export class Records<S extends Shape> extends Parts<S> {
@@ -49,11 +53,12 @@ export class Records<S extends Shape> extends Parts<S> {
   /** Whoever declares such a kind sees its times as the numbers that they are. */
   private nowOf = ({ at, now }: Owner) => (this.options.isValued ? at : now) as DateTime
 
-  /** The new record's id. */
-  create(owner: Owner, values: Sent<S>): number {
+  /** The new record's id: one of its own, or that which a lost state had given it. */
+  create(owner: Owner, values: Sent<S>, lostId?: number): number {
     const { createTime, tempId } = values
     const now = this.nowOf(owner)
     const row: Fields = {
+      id: lostId,
       // written without a network, and sent later
       createTime: createTime && createTime < now ? createTime : now,
       updateTime: now,
@@ -64,6 +69,8 @@ export class Records<S extends Shape> extends Parts<S> {
       row[name] = values[name] ?? field.read(values[name], owner.zone)
     Object.assign(row, this.audience?.settle?.(owner, row, undefined), this.copied(owner, row))
     this.checkPlace(owner, row)
+    // another device may make the same one, or still hold it as it was, and say something else in it
+    if (this.options.one || lostId) row.written = sign(owner, {}, Object.keys(this.fields), Number(row.version))
     return this.insert(owner, { ...row, ...this.options.derive?.(owner, row as Row<S>, undefined) })
   }
 
@@ -77,19 +84,20 @@ export class Records<S extends Shape> extends Parts<S> {
   }
 
   /** Changes what is given and keeps the rest. */
-  update(owner: Owner, id: number, values: Partial<Values<S>>): Row<S> {
+  update(owner: Owner, id: number, values: Partial<Values<S>>, replaced?: Replaced[] | null): Row<S> {
     const before = this.get(owner, id)
     const given = Object.fromEntries(
       Object.entries(values).filter(([name, value]) => name in this.fields && value !== undefined),
     )
     const now: Row<S> = { ...before, ...given, ...this.copied(owner, given), updateTime: this.nowOf(owner) }
+    if (replaced !== undefined) now.replaced = replaced
     Object.assign(now, this.audience?.settle?.(owner, now, before))
     this.checkPlace(owner, now, before)
     Object.assign(now, this.options.derive?.(owner, now, before))
     let written: Written | undefined
     if (this.options.offline) {
       now.version = versionAt(owner, before.version)
-      written = sign(owner, writtenOf(owner, this.table, id), Object.keys(given), now.version)
+      written = sign(owner, writtenOf(owner, this.table, id), Object.keys(given), owner.device?.version ?? now.version)
     }
     owner.db.run(sql`UPDATE ${this.table} SET (${this.kept}) = (${this.encode({ ...now, written })}) WHERE id = ${id}`)
     for (const kind of kinds.values()) kind.follow(owner, this.kind, before, now)
@@ -190,8 +198,11 @@ export class Records<S extends Shape> extends Parts<S> {
       const named = Object.entries(value).filter(
         ([name, id]) => name in shape && this.kindNamedBy(name) && isTempId(id),
       )
-      const read = readAll(Object.fromEntries(sent), value, zone) as Partial<Values<S>>
-      return named.length ? { ...read, named: Object.fromEntries(named) as Record<string, string> } : read
+      return {
+        ...(readAll(Object.fromEntries(sent), value, zone) as Partial<Values<S>>),
+        ...(named.length && { named: Object.fromEntries(named) as Record<string, string> }),
+        ...(isRecord(value.before) && { before: value.before }),
+      }
     },
     {},
   )
@@ -220,6 +231,18 @@ export class Records<S extends Shape> extends Parts<S> {
     return this.madeAs(owner, name) ?? (this.deleted(owner, 'tempId', name)?.row.id as number | undefined)
   }
 
+  /** The id that a record had, if a lost state gave it: it can have that again. */
+  lostId({ db }: Owner, name: unknown): number | undefined {
+    const id = Number(name)
+    const isFree = id > 0 && isFromGap(db, id, this.kind) && !db.get(sql`SELECT 1 FROM ${this.table} WHERE id = ${id}`)
+    return isFree ? id : undefined
+  }
+
+  /** The record that has got such an id again, through another device perhaps. */
+  private givenBack(owner: Owner, name: unknown) {
+    return isFromGap(owner.db, Number(name), this.kind) ? this.first(owner, sql`id = ${Number(name)}`)?.id : undefined
+  }
+
   /** The record that is there already, when it is made again. */
   same(owner: Owner, record: Fields) {
     const { one } = this.options
@@ -242,7 +265,31 @@ export class Records<S extends Shape> extends Parts<S> {
     /** However often it comes, or from several devices where the kind has but one: it is there once. */
     create: (user: Owner, sent: Sent<S>): number => {
       const record: Fields = this.settled(user, sent)
-      return this.same(user, record) ?? this.create(user, record as Sent<S>)
+      const made = record.tempId ? this.madeAs(user, String(record.tempId)) : undefined
+      const there = made ?? this.givenBack(user, record.id) ?? this.same(user, record)
+      if (there !== undefined) {
+        this.join(user, there, record, made !== undefined)
+        return there
+      }
+      // one that comes again, after a loss or after months, may have been deleted since
+      const isAgain = record.id !== undefined || Number(user.device?.at) - user.at > day
+      const deleted =
+        isAgain &&
+        (this.deleted(user, 'recordId', Number(record.id)) ?? this.deleted(user, 'tempId', String(record.tempId ?? '')))
+      if (deleted) {
+        const id = Number(deleted.row.id)
+        this.join(user, id, record, true, deleted.row)
+        return id
+      }
+      for (const name of this.wholes)
+        if (record[name]) kinds.get(this.fields[name]!.parent!)?.recall(user, Number(record[name]), true)
+      return this.create(user, record as Sent<S>, this.lostId(user, record.id))
+    },
+
+    /** For what happens to a record and counts by itself, a check-in say: it brings a deleted one back. */
+    reach: (user: Owner, name: Id): Row<S> => {
+      this.recall(user, this.idOf(user, name) ?? 0)
+      return this.device.get(user, name)
     },
 
     /**
@@ -259,12 +306,15 @@ export class Records<S extends Shape> extends Parts<S> {
     remove: (user: Owner, name: Id): true => {
       const { id, sharedAs } = this.device.get(user, name)
       if (sharedAs) refuse(...forbidden)
-      const written = Object.entries(this.options.offline ? writtenOf(user, this.table, id) : {})
+      const written = Object.entries(this.written(user, id))
       if (written.some(([name, last]) => this.fields[name]?.isByHand && isUnread(user, name, last)))
         refuse('另一台设备刚改过它，已为你保留', verdict.unread)
       return this.remove(user, id)
     },
   }
+
+  /** When each field of a record was last changed, and by which device. */
+  written = (owner: Owner, id: number): Written => (this.options.offline ? writtenOf(owner, this.table, id) : {})
 
   /** In whose name someone writes a record that another one shares; nothing when it isn't such a one. */
   private makerOf(user: Owner, id: number, names: string[]): Owner | undefined {
@@ -279,26 +329,62 @@ export class Records<S extends Shape> extends Parts<S> {
   }
 
   private writeNewer(owner: Owner, id: number, sent: Sent<S>) {
-    const values = this.settled(owner, sent)
-    if (!this.first(owner, sql`id = ${id}`) && !this.bringBack(owner, id, values)) return false
-    const written = this.options.offline ? writtenOf(owner, this.table, id) : {}
-    const newer = Object.entries(values).filter(([name]) => isNewer(owner, written[name]))
-    return !!this.update(owner, id, Object.fromEntries(newer) as Partial<Values<S>>)
+    const { before = {}, ...values } = this.settled(owner, sent)
+    const isBack = !!this.first(owner, sql`id = ${id}`) || this.bringBack(owner, id, values, before)
+    const { standing, replaced } = weigh(
+      owner,
+      this.fields,
+      this.get(owner, id),
+      this.written(owner, id),
+      values,
+      before,
+    )
+    this.update(owner, id, standing as Partial<Values<S>>, replaced)
+    // a text that had been overwritten before the deletion goes to the trash with its record
+    if (!isBack) this.remove(owner, id)
+    return isBack
   }
 
-  private bringBack(owner: Owner, id: number, values: Partial<Values<S>>) {
-    const texts = Object.keys(values).filter(name => this.fields[name]?.isByHand)
+  /**
+   * The one record that there can be was made before: what is said of it now counts there, too. Made again under its own
+   * name, after the first answer got lost, it may have another word in it; all else has gone on meanwhile.
+   */
+  private join(owner: Owner, id: number, record: Fields, isAgain: boolean, present: Fields = this.get(owner, id)) {
+    const said = Object.entries(record).filter(([name, value]) => {
+      const field = this.fields[name]
+      return field && !isEqual(value, field.initial) && (field.isByHand || !isAgain)
+    })
+    if (said.every(([name, value]) => isEqual(value, present[name]))) return
+    const before = Object.fromEntries(said.map(([name]) => [name, '']))
+    this.writeNewer(owner, id, { ...Object.fromEntries(said), before } as Sent<S>)
+  }
+
+  /**
+   * Brings a record back, if it lies in the trash. A new part does so only where another device deleted its whole: what
+   * this one deletes knows all that it had written there.
+   */
+  recall(owner: Owner, id: number, isForPart = false) {
+    const deleted = !this.first(owner, sql`id = ${id}`) && this.deleted(owner, 'recordId', id)
+    if (deleted && !(isForPart && deleted.device === (owner.device?.id ?? ''))) restore(owner, deleted.entry)
+  }
+
+  private bringBack(owner: Owner, id: number, values: Fields, before: Fields) {
+    // a step that was only ticked is no text
+    const isText = (name: string) =>
+      this.fields[name]?.isByHand && (!(name in before) || isEdit(before, { [name]: values[name] }))
+    const texts = Object.keys(values).filter(isText)
     if (!texts.length) refuse(missing, verdict.gone)
     const { entry, row } = this.deleted(owner, 'recordId', id) ?? refuse(missing, verdict.homeless)
     const { written = {} } = row as { written?: Written }
-    const isBack = texts.some(name => isNewer(owner, written[name]))
-    return isBack && restore(owner, entry)
+    restore(owner, entry)
+    return texts.some(name => this.fields[name]?.merge || isNewer(owner, written[name]))
   }
 
   /** A record that lies in the trash, and which entry there holds it. */
   private deleted(owner: Owner, name: 'recordId' | 'tempId', value: Id) {
+    if (!value) return undefined
     const found = trash.first(owner, sql`dataType = ${trashCodeOf(this.kind)} AND ${nameOf(name)} = ${value}`)
-    return found && { entry: found.id, row: (found.rows as Removed[])[0]!.row }
+    return found && { entry: found.id, device: found.device, row: opened(owner, (found.rows as Removed[])[0]!.row) }
   }
 
   /** The calls by which the app writes records. */
@@ -336,11 +422,11 @@ export class Records<S extends Shape> extends Parts<S> {
     if (whose !== owner || !this.options.offline || !this.isWhole(asked))
       return this.tellAll(owner, this.each(whose, this.matching(asked)))
     const since = Number(asked.since)
-    const { version, changes } = changesSince(owner, this.kind, since)
-    if (!changes) return new Listing({ version }, this.tellAll(owner, this.each(owner)))
+    const { changes, ...about } = changesSince(owner, this.kind, since, asked.all === true)
+    if (!changes) return new Listing(about, this.tellAll(owner, this.each(owner)))
     const ids = (isGone: number) => changes.filter(each => each.isGone === isGone).map(({ record }) => record)
     const news = this.each(owner, sql`id IN ${ids(0)}`)
-    return new Listing({ version, since, gone: ids(1) }, this.tellAll(owner, news))
+    return new Listing({ ...about, since, gone: ids(1) }, this.tellAll(owner, news))
   }
 
   /** The calls that most kinds answer. */

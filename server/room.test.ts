@@ -35,7 +35,7 @@ test('a device that tells which count it has gets what is new since then', async
   expect([titles(restored), restored.gone]).toEqual([['删除'], []])
 
   // another's count, one from before the start, one from nowhere, and lists that aren't the whole
-  expect((await listOf(other, `?since=${first.version - 1000}`)).since).toBeUndefined()
+  expect((await listOf(other, `?since=${first.version - 3_600_000}`)).since).toBeUndefined()
   expect(titles(await listOf(user, `?since=${restored.version + 1}`))).toHaveLength(4)
   for (const query of ['title=新', 'pageNo=1']) expect((await listOf(user, `?${query}`)).version).toBeUndefined()
   expect(kept).toBeGreaterThan(0)

@@ -1,17 +1,21 @@
 // How much each user keeps of each kind, how often that has changed, and which records were the last to change. The
 // database counts by itself, whoever writes.
+import type { Gap } from '#core/change'
 import { type Db, Sql, sql } from './database'
 import type { Audience } from './kinds'
-import { firstCount } from './numbers'
+import { firstCount, gapsSince } from './numbers'
 import { houseId, type Owner } from './owner'
 import { refuse } from './refusal'
 
 /** What a record takes beside its values: its indexes, its marks for the sync. */
 const overhead = 500
 
-/** The row that nobody's records have: its version is the last count that was given, to whomever. */
+/**
+ * The row that nobody's records have: its version is the last count that was given, to whomever. Counts follow the clock,
+ * as the versions of records do: of both it can be told whether a lost state gave them.
+ */
 const last = `(SELECT version FROM room WHERE owner = 0 AND kind = '')`
-const count = `UPDATE room SET version = version + 1 WHERE owner = 0 AND kind = '';`
+const count = `UPDATE room SET version = max(version + 1, clock()) WHERE owner = 0 AND kind = '';`
 
 export function prepareRoom(db: Db) {
   db.define(sql`CREATE TABLE IF NOT EXISTS room (
@@ -105,12 +109,16 @@ export const versionOf = ({ db }: Owner, kinds: readonly string[]) =>
 /** More changes than that aren't told apart: the whole list is sent. */
 const mostChanges = 500
 
-/** Up to which count a kind stands, and what has changed since a device last heard of it, if the server can tell. */
-export function changesSince({ db, id }: Owner, kind: string, since: number) {
+/**
+ * Up to which count a kind stands, and what has changed since a device last heard of it, if the server can tell and the
+ * device doesn't want all. Else it learns between which counts something may have been lost since then.
+ */
+export function changesSince({ db, id }: Owner, kind: string, since: number, isAll = false) {
   const first = firstCount(db)
   const known = db.get<{ version: number }>(sql`SELECT version FROM room WHERE owner = ${id} AND kind = ${kind}`)
   const version = Math.max(first, known?.version ?? 0)
-  if (since < Math.max(first, 1) || since > version) return { version }
+  const lost: Gap[] = since > 0 ? gapsSince(db, since) : []
+  if (isAll || since < Math.max(first, 1) || since > version) return { version, ...(lost.length && { lost }) }
   const changes = db.all<{ record: number; isGone: number }>(
     sql`SELECT record, isGone FROM change WHERE owner = ${id} AND kind = ${kind} AND version > ${since}
       LIMIT ${mostChanges + 1}`,

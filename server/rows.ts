@@ -3,12 +3,15 @@ import type { UserStats } from '#core/experience'
 import { declaredKinds } from '#core/kinds'
 import type { Fields, Paged } from '#core/value'
 import { type Db, Sql, sql } from './database'
-import { dateTime, type Field, id, type Shape, text, whole } from './fields'
+import { dateTime, type Field, flag, id, list, record, type Shape, text, whole } from './fields'
 import { type Audience, kinds, type Match, type Options, type Reader, type Row } from './kinds'
 import { localTime, type Owner } from './owner'
 import { prepareTable } from './table'
 
 export const tempId = text(100)
+export const replaced = list(record({ field: text(50), text: text(Infinity), at: whole, deviceId: text(200) }), 200).or(
+  null,
+)
 
 export const nameOf = (name: string) => new Sql(`"${name}"`)
 export const join = (pieces: Sql[], by: string) =>
@@ -39,7 +42,7 @@ export class Rows<S extends Shape> {
     protected readonly options: Options<S>,
   ) {
     this.table = nameOf(kind)
-    const kept = options.offline ? { version: whole, tempId } : {}
+    const kept = options.offline ? { version: whole, tempId, replaced } : {}
     const time = options.isValued ? whole : dateTime
     this.columns = Object.entries({ ...fields, createTime: time, updateTime: time, ...kept })
     this.names = join(
@@ -163,7 +166,11 @@ export class Rows<S extends Shape> {
       )
       .map(stored => {
         const row = this.decode(stored)
-        if (row.sharedAs) for (const name of hidden) delete (row as Fields)[name]
+        if (!row.sharedAs) return row
+        for (const name of hidden) delete (row as Fields)[name]
+        // whoever may write a text finds there what became of his
+        const open = row.sharedAs === 'member' ? (this.options.shared?.members ?? []) : []
+        if (row.replaced) row.replaced = row.replaced.filter(({ field }) => open.some(name => name === field))
         return row
       })
   }
@@ -203,7 +210,7 @@ export class Rows<S extends Shape> {
       ...Object.fromEntries(Object.keys(search).map(word => [word, text(100)])),
       pageNo: whole,
       pageSize: whole.or(10),
-      ...(this.options.offline && { since: whole }),
+      ...(this.options.offline && { since: whole, all: flag }),
     }
   }
 
@@ -228,7 +235,7 @@ export class Rows<S extends Shape> {
   }
 
   /** Nothing was asked for but the list. */
-  protected isWhole({ pageNo, pageSize: _size, since: _since, ...asked }: Fields) {
+  protected isWhole({ pageNo, pageSize: _size, since: _since, all: _all, ...asked }: Fields) {
     return !pageNo && Object.values(asked).every(value => value === null || value === '')
   }
 

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import type { Fields } from '#core/value'
 import { flag, id, text, within } from './fields'
+import { markedWith } from './groups'
 import { kinds } from './kinds'
 import { newsFor } from './news'
 import { records } from './records'
@@ -23,6 +24,15 @@ const remarks = records(
   'remark',
   { noticeId: id.about('notice'), replyTo: id.or(null).about('remark'), title: text(20) },
   { shared: { maker: ['noticeId', 'replyTo', 'title'] } },
+)
+const wishes = records(
+  'wish',
+  { title: text(20).byHand, familyId: id.or(null).tiedTo('group') },
+  {
+    offline: true,
+    search: { title: ['title'] },
+    shared: { with: markedWith('familyId'), maker: ['title', 'familyId'], members: ['title'] },
+  },
 )
 const stars = votes('star', 'notice', within(1, 5))
 
@@ -49,6 +59,7 @@ const { app, person } = await startServer({
       'GET /news': { run: ({ user }) => newsFor(user) },
     }),
     routes('/line', lines.crud),
+    routes('/wish', wishes.crud),
     routes('/remark', remarks.crud),
   ],
 })
@@ -150,6 +161,16 @@ const cases = [
     stranger: [seen, seen, done, forbidden, forbidden, forbidden],
   },
   {
+    kind: 'wish',
+    path: '/wish',
+    record: { title: '去海边' },
+    by: { list: 'list', search: 'list?title=去' },
+    helps: { title: '去山里' },
+    changes: { familyId: null },
+    member: [seen, seen, done, done, forbidden, forbidden],
+    stranger: [hidden, hidden, gone, homeless, gone, gone],
+  },
+  {
     kind: 'notice',
     path: '/notice',
     record: { title: '公告', isPublic: true },
@@ -245,6 +266,22 @@ test('who ticks or assigns a task of another works in his name', async () => {
   await leave()
   expect(await next()).toMatchObject({ assigneeId: null, assigneeName: null })
   expect(await listOf(former, '/tallora/task/list')).toEqual([])
+})
+
+test("a member's text over the maker's, and the other way round: each finds what gave way unread", async () => {
+  const { maker, member, familyId } = await family()
+  const id = await make(maker, '/wish', { title: '去海边', familyId })
+  const write = (user: Person, device: string, title: string) =>
+    user('PUT /wish/update', { id, title, before: { title: '去海边' } }, { 'device-id': device })
+  await write(maker, 'hers', '去海边野餐')
+  await write(member, 'his', '去海边游泳')
+  await write(maker, 'hers', '去山里')
+  const replaced = [
+    { text: '去海边野餐', deviceId: 'hers' },
+    { text: '去海边游泳', deviceId: 'his' },
+  ]
+  for (const user of [maker, member])
+    expect(await listOf(user, `/wish/list?familyId=${familyId}`)).toMatchObject([{ title: '去山里', replaced }])
 })
 
 test('a mark counts while its maker is in the group: old records from the trash and new ones from a tunnel are his alone', async () => {

@@ -7,6 +7,8 @@ function moment<Values extends unknown[] = []>() {
 }
 /** A user signed in who is not the one that last used this device. */
 export const userChanged = moment()
+/** The server has answered something, whatever it was, and is well. */
+export const serverAnswered = moment()
 /** Many changes were made at once, and wait to be sent. */
 export const changesWait = moment()
 /** Others have changed records of these kinds, or the user himself on another device. */

@@ -30,7 +30,8 @@ interface Toast {
 export interface Notice {
   title: string
   text: string
-  about: { id: string | number }
+  /** `page`: what a tap opens, where that doesn't follow from the rest. */
+  about: { id: string | number; page?: string }
 }
 interface Layers {
   toast: Toast | undefined

@@ -2,6 +2,7 @@ import type { DeclaredKind } from '../kinds'
 
 export default {
   label: '记账',
+  counter: '笔',
   icon: 'account',
   list: 'accounts',
   newest: 'accountDate',

@@ -1,3 +1,3 @@
 import type { DeclaredKind } from '../kinds'
 
-export default { label: '预算', icon: 'account', list: 'budgets' } satisfies DeclaredKind
+export default { label: '预算', counter: '项', icon: 'account', list: 'budgets' } satisfies DeclaredKind

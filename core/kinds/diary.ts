@@ -1,3 +1,10 @@
 import type { DeclaredKind } from '../kinds'
 
-export default { label: '日记', icon: 'diary', list: 'diaries', newest: 'createTime', trash: 5 } satisfies DeclaredKind
+export default {
+  label: '日记',
+  counter: '篇',
+  icon: 'diary',
+  list: 'diaries',
+  newest: 'createTime',
+  trash: 5,
+} satisfies DeclaredKind

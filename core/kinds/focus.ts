@@ -1,3 +1,3 @@
 import type { DeclaredKind } from '../kinds'
 
-export default { label: '专注', icon: 'focus' } satisfies DeclaredKind
+export default { label: '专注', counter: '次', icon: 'focus' } satisfies DeclaredKind

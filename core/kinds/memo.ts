@@ -1,3 +1,3 @@
 import type { DeclaredKind } from '../kinds'
 
-export default { label: '备忘录', icon: 'memo', list: 'memos', trash: 2 } satisfies DeclaredKind
+export default { label: '备忘录', counter: '条', icon: 'memo', list: 'memos', trash: 2 } satisfies DeclaredKind

@@ -1,4 +1,7 @@
 // A phone with the real app on it, without its screen, and a line to a real server that can fail in every way.
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeEach, vi } from 'vitest'
 import type { Session } from '#core/session'
 import { isCache, storage as ownStorage } from '@/phone/storage'
@@ -52,12 +55,27 @@ const nobody = 'device_closed'
 type Storage = typeof ownStorage
 type Kept = typeof import('@/phone/kept').kept
 
-/** One server for a file's tests; each of them begins with an empty phone and a line that works. */
-export async function startWorld() {
+/**
+ * One server for a file's tests; each of them begins with an empty phone and a line that works. `isOnDisk` is for those
+ * that put it back from a copy.
+ */
+export async function startWorld({ isOnDisk = false } = {}) {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   vi.spyOn(console, 'debug').mockImplementation(() => {})
-  const server = await createServer({ dataDir: ':memory:', tries: Infinity, clock: () => Date.now() })
-  afterAll(() => server.close())
+  const folder = isOnDisk ? mkdtempSync(join(tmpdir(), 'tallora-')) : ''
+  const [dataDir, copy] = isOnDisk ? [join(folder, 'data'), join(folder, 'copy')] : [':memory:', '']
+  const start = () => createServer({ dataDir, tries: Infinity, clock: () => Date.now() })
+  let server = await start()
+  afterAll(async () => {
+    await server.close()
+    if (isOnDisk) rmSync(folder, { recursive: true })
+  })
+  async function restart(from: string, to: string) {
+    await server.close()
+    rmSync(to, { recursive: true, force: true })
+    cpSync(from, to, { recursive: true })
+    server = await start()
+  }
   const line = goodLine()
   const own = deviceOf(ownStorage, line)
   const others = new Map<string, Line>()
@@ -87,11 +105,9 @@ export async function startWorld() {
     if (fate === 'is refused') return Response.json({ code: 1, msg: '这条记录不能保存', data: null })
     const delay = line.delay(call)
     if (delay) await (typeof delay === 'number' ? pause(delay) : delay)
-    const reply = await server.inject({
-      method: init.method as Method,
-      url,
-      headers,
-      ...(body && { payload: body }),
+    const request = { method: init.method as Method, url, headers, ...(body && { payload: body }) }
+    const reply = await server.inject(request).catch(() => {
+      throw new TypeError('Failed to fetch') // it is being started anew
     })
     if (fate === 'is answered late') await pause(50)
     if (fate === 'loses its answer') throw new TypeError('Failed to fetch')
@@ -104,7 +120,10 @@ export async function startWorld() {
   let people = 0
   return {
     line,
-    person: () => register(server, String(13_900_000_000 + people++)),
+    person: () => register(() => server, String(13_900_000_000 + people++)),
+    /** The operator copies the server's folder, and puts it back later: what came between is lost. */
+    makeCopy: () => restart(dataDir, copy),
+    putBack: () => restart(copy, dataDir),
     open: own.open,
     openWindow: own.openWindow,
     /** One more device, with a storage and a line of its own. */
@@ -120,10 +139,10 @@ export async function startWorld() {
 }
 
 /** Someone with an account, and what the server holds of his. */
-async function register(server: Server, mobile: string) {
+async function register(server: () => Server, mobile: string) {
   const sign = async (way: 'register' | 'login') => {
     const payload = { mobile, password: '1234' }
-    const reply = await server.inject({ method: 'POST', url: `/api/member/auth/${way}`, payload })
+    const reply = await server().inject({ method: 'POST', url: `/api/member/auth/${way}`, payload })
     return reply.json<{ data: Session }>().data
   }
   const own = await sign('register')
@@ -131,7 +150,7 @@ async function register(server: Server, mobile: string) {
   const ask = async <T>(call: string) => {
     const [method, url] = call.split(' ') as [Method, string]
     const headers = { authorization: `Bearer ${own.accessToken}` }
-    const reply = await server.inject({ method, url: `/api${url}`, headers })
+    const reply = await server().inject({ method, url: `/api${url}`, headers })
     return reply.json<{ data: T }>().data
   }
   const list = <T>(kind: string) => ask<T[]>(`GET /tallora/${kind}/list`)
@@ -159,6 +178,8 @@ function deviceOf(storage: Storage, line: Line) {
   const openWindow = () => startApp(storage, line, leaving, ending)
   return {
     line,
+    /** What exists on this device alone: earlier versions, say. */
+    own: () => storage.keys().flatMap(key => (key.startsWith('own:') ? [storage.get(key)] : [])),
     close,
     kill,
     openWindow,
@@ -221,7 +242,12 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
     const { kept } = await vi.importActual<typeof import('@/phone/kept')>('@/phone/kept')
     return { kept: table.slowed(kept) }
   })
-  vi.doMock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {}, switchTab: async () => {} }))
+  vi.doMock('@/phone/nav', () => ({
+    pages: () => [],
+    push: async () => {},
+    relaunch: async () => {},
+    switchTab: async () => {},
+  }))
   vi.doMock('@/phone/edges', () => ({ paint() {}, matchEdges() {} }))
   vi.doMock('@/phone/hooks', () => ({
     onAppShow() {},
@@ -237,6 +263,10 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
     dialog: async () => true,
     vibrate() {},
     setAside() {},
+  }))
+  vi.doMock('@/phone/notify', () => ({
+    noticeOpened: { join() {} },
+    notify: async ({ title }: { title: string }) => void told.push(title),
   }))
   vi.doMock('@/phone/network', () => ({
     networkType: async () => line.network,

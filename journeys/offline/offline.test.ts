@@ -489,6 +489,41 @@ test('neither a clock that is put back nor another window keeps changes waiting'
   await isUnderway('/task/create')
 })
 
+test('what was tried in vain goes as soon as anything is answered, also where no browser told that the line was back', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  line.fate = () => 'is lost'
+  await app.todo().createTask({ title: '浇花' })
+  for (let i = 0; i < 3; i++) await app.queueManager.processQueue()
+  expect(await app.queueManager.isDue()).toBe(false)
+  line.fate = () => 'arrives'
+  await app.memos().fetchMemoList()
+  expect(await app.queueManager.isDue()).toBe(true)
+
+  line.network = 'none'
+  await app.todo().createTask({ title: '买菜' })
+  line.network = 'wifi'
+  await app.queueManager.processSoon()
+  expect(titles(await user.tasks())).toEqual(['买菜', '浇花'])
+  expect(app.told).toEqual(['离线时的更改都已保存'])
+})
+
+test('a form that is saved again, since nobody answered and the device was full, makes one record', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  await app.todo().fetchTaskList()
+  const full = fill()
+  line.fate = call => (call.includes('/task/create') ? 'loses its answer' : 'arrives')
+  const form = { title: '浇花', tags: ['家'], tempId: 'temp_1' }
+  expect(await app.todo().createTask(form)).toBeNull()
+  line.fate = () => 'arrives'
+  full.mockRestore()
+  expect(await app.todo().createTask({ ...form, title: '浇树' })).toMatchObject({ title: '浇树' })
+  expect(await user.list('task')).toMatchObject([{ title: '浇树', tags: '家' }])
+})
+
 test('a change that never gets a readable answer holds up none of many others, and shows that it waits', async () => {
   const user = await person()
   const app = await open()
@@ -518,9 +553,7 @@ test('what pages send directly waits under the same rules', async () => {
 
   let updates = 0
   line.fate = call => (call.includes('/task/update') && ++updates === 1 ? 'is lost' : 'arrives')
-  await app.settle()
-  expect(titles(await user.tasks())).toEqual(['一', '四']) // what gets no answer holds up nothing else
-  await app.settle()
+  await app.settle() // what gets no answer holds up nothing else, and goes once others are answered
   expect(titles(await user.tasks())).toEqual(['三', '四'])
 
   // no older text lands on a newer one, whichever way each of them takes

@@ -26,9 +26,9 @@ export const diaries = records(
     mood: whole.or(3).named('心情'),
     weather: whole.named('天气'),
     tags: limited(tags, words),
-    imageUrls: words(2000).named('图片'),
+    imageUrls: words(2000).named('图片').byHand,
     audioUrl: text(200).named('录音'),
-    voiceMemos: list(recording, 50).named('录音'),
+    voiceMemos: list(recording, 50).named('录音').byHand,
   },
   {
     offline: true,

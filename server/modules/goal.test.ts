@@ -32,8 +32,11 @@ test('a goal is ticked once a day, also for a day that was spent without a netwo
   for (const _tap of [1, 2]) await user(`POST /tallora/goal/checkin/cancel?goalId=${id}`)
   expect(await read()).toMatchObject({ currentValue: 2, checkinRecords: days.slice(0, 2), status: 0 })
 
+  // ticked on another device, which didn't know that it had been deleted
   await user(`DELETE /tallora/goal/delete?id=${id}`)
-  expect((await tick(1)).code).toBe(410)
+  expect((await tick(1)).code).toBe(0)
+  expect(await read()).toMatchObject({ currentValue: 3, checkinRecords: ['2027-01-07', '2027-01-08', '2027-01-09'] })
+  expect((await user('GET /tallora/trash')).data).toEqual([])
 })
 
 test('whether a goal is reached follows its count and its target', async () => {

@@ -17,7 +17,7 @@ export const goals = records(
     description: limited(description),
     targetValue: number.named('目标次数'),
     currentValue: number.named('完成次数'),
-    checkinRecords: list(day.required, 10_000).named('打卡记录'),
+    checkinRecords: list(day.required, 10_000).named('打卡记录').byHand,
     unit: text(20).or('次').named('单位'),
     startDate: day.named('开始日期'),
     endDate: day.named('结束日期'),
@@ -62,7 +62,7 @@ export default routes('/tallora/goal', goals.crud, {
   'POST /checkin': {
     query: { goalId: id, remark: text(500) },
     run: ({ user, query }) => {
-      const goal = goals.device.get(user, query.goalId)
+      const goal = goals.device.reach(user, query.goalId)
       // made on two devices: the one that comes later has nothing to add
       if (isCheckedIn(goal, user.today)) refuse('今天已经打过卡了', verdict.unread)
       return goals.update(user, goal.id, checkInOn(goal, user.today))

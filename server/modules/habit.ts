@@ -48,7 +48,7 @@ export const checkIns = records(
   {
     habitId: id.partOf('habit'),
     day: day.named('日期').required,
-    remark: text(500).named('备注'),
+    remark: text(500).named('备注').byHand,
     mood: within(1, 7).or(null).named('心情'),
     /** When it last was, in milliseconds. */
     tickedAt: whole.locked,

@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { buildPeriodPayload } from '#core/period'
+import { buildPeriodPayload, normalizePeriod } from '#core/period'
 import { startServer } from '../testing'
 
 const clock = () => Date.parse('2027-03-20T12:00:00+08:00')
@@ -44,12 +44,29 @@ test('the next period, a month and the last months follow from what was recorded
   ])
 })
 
+test('a period that two phones begin is one, with what was said of it on both', async () => {
+  const user = await (await startServer({ clock })).person()
+  const begin = (device: string, more: object) =>
+    user(
+      'POST /tallora/period/create',
+      { ...record('2027-03-18', '', more), tempId: `temp_${device}` },
+      { 'device-id': device },
+    )
+  const { data: id } = await begin('a', { symptoms: ['头痛'], flow: '量少', mood: 5, note: '累' })
+  for (const _again of [1, 2])
+    expect((await begin('b', { symptoms: ['失眠'], flow: '量多', note: '睡不着' })).data).toBe(id)
+  const [period, ...others] = (await user<object[]>('GET /tallora/period/list')).data
+  expect(others).toEqual([])
+  expect(period).toMatchObject({ remark: '睡不着', mood: 5, replaced: [{ text: '累', deviceId: 'a' }, {}] })
+  expect(normalizePeriod(period)).toMatchObject({ symptoms: ['头痛', '失眠'], flow: '量多' })
+})
+
 test('the database shows nothing of a period, deleted ones included', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'period-'))
   onTestFinished(() => rmSync(dataDir, { recursive: true }))
   const user = await (await startServer({ dataDir, clock })).person()
   const body = record('2026-11-03', '2026-11-07', { note: '很累', symptoms: ['痛经'] })
-  const { data: kept } = await user('POST /tallora/period/create', body)
+  const { data: kept } = await user('POST /tallora/period/create', record('2026-11-01'))
   const { data: deleted } = await user('POST /tallora/period/create', body)
   await user('PUT /tallora/period/update', { id: deleted, endDate: '2026-11-08' })
   await user(`DELETE /tallora/period/delete?id=${deleted}`)

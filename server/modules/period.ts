@@ -1,6 +1,6 @@
 import { addDays } from '#core/date'
 import { addMonths, dayTitle, monthOf } from '#core/month'
-import { normalizePeriod, type PeriodRecord, periodTexts } from '#core/period'
+import { mergeSymptoms, normalizePeriod, type PeriodRecord, periodTexts } from '#core/period'
 import { predictPeriod } from '#core/period-cycle'
 import { normalizePeriodSettings } from '#core/period-settings'
 import { moodPatterns, periodTrends, summarizePeriods, symptomPatterns } from '#core/period-summary'
@@ -22,7 +22,7 @@ const periods = records(
     endDate: day.named('结束日期'),
     cycle: whole.named('周期天数'),
     duration: whole.named('持续天数'),
-    symptoms: text(1000).named('症状'),
+    symptoms: text(1000).named('症状').merging(mergeSymptoms).byHand,
     remark: limited(remark),
     nextPredictedDate: day,
     intensity: whole,
@@ -31,6 +31,7 @@ const periods = records(
   },
   {
     offline: true,
+    one: ['startDate'], // it begins once, on whichever devices that was written down
     encrypted: '生理期记录',
     title: ({ startDate, endDate }) => `${dayTitle(startDate)}${endDate ? ` - ${dayTitle(endDate)}` : ' 开始'}`,
     most: 1000,

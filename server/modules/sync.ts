@@ -1,10 +1,12 @@
-import { syncedKinds } from '#core/kinds'
+import { declaredKinds, syncedKinds } from '#core/kinds'
 import { fieldsOf } from '#core/value'
 import { sql } from '../database'
 import { anything, list, oneOf, record, text } from '../fields'
 import { kinds } from '../kinds'
 import { summary } from '../long'
+import { giveBack } from '../lost'
 import type { Owner } from '../owner'
+import { Refusal, refuse } from '../refusal'
 import { routes } from '../routes'
 
 /** The newest version of each kind that the user has anything of. */
@@ -42,6 +44,23 @@ export default routes('/tallora/sync', {
         }),
       )
       return () => answers
+    },
+  },
+  /** What the device's copies hold of a state that was lost. One that is refused stops none of the others. */
+  'POST /give-back': {
+    longest: 4_000_000,
+    body: { dataType: text(50), records: list(anything(200_000), 50) },
+    prepare: async ({ user, body: { dataType, records }, steps }) => {
+      const kind = (declaredKinds.has(dataType) && kinds.get(dataType)) || refuse('暂不支持这类数据')
+      const attempt = (record: unknown) => () => {
+        try {
+          user.db.transaction(() => giveBack(user, kind, fieldsOf(record)))
+        } catch (error) {
+          if (!(error instanceof Refusal)) throw error
+        }
+      }
+      await steps(records.map(attempt))
+      return () => true
     },
   },
   'GET /ping': { run: ({ user }) => ({ time: user.now }) },

@@ -145,3 +145,25 @@ test('a device is told how new each kind of its records is', async () => {
   await user('PUT /tallora/task/update', { id, title: 'A' })
   expect((await version()).tasks).toBeGreaterThan(tasks)
 })
+
+test('a series goes on as somebody wants it who changed a task that was ticked elsewhere meanwhile', async () => {
+  const user = await person()
+  const task = { title: '浇花', description: '阳台', repeatType: 1, dueDate: '2027-01-01T08:00:00' }
+  const id = await make(task, user)
+  const { data: seen } = await user<{ version: number }>(`GET /tallora/task/detail?id=${id}`)
+  const tablet = { 'device-id': 'tablet', 'seen-version': String(seen.version) }
+  now += 1000
+  for (const _day of [1, 2]) {
+    const { data: open } = await user<{ id: number }[]>('GET /tallora/task/list?status=0')
+    await user(`PUT /tallora/task/status?id=${open[0]!.id}&status=2`, undefined, { 'device-id': 'phone' })
+    now += 1000
+  }
+  const changes = { title: '浇树', tags: '院子', repeatType: 2, dueDate: '2027-01-01T09:00:00' }
+  await user('PUT /tallora/task/update', { id, ...changes, before: { title: '浇花', tags: '' } }, tablet)
+  const { data: all } = await user<object[]>('GET /tallora/task/list')
+  expect(all).toMatchObject([
+    { title: '浇树', tags: '院子', description: '阳台', status: 0, repeatType: 2, dueDate: '2027-01-03T08:00:00' },
+    { title: '浇树', status: 2, repeatType: 0, dueDate: '2027-01-02T08:00:00' },
+    { id, title: '浇树', status: 2, repeatType: 0, dueDate: '2027-01-01T09:00:00' },
+  ])
+})

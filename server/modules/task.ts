@@ -1,13 +1,14 @@
 import { isTempId } from '#core/change'
 import { repeatedReminders, taskReminders } from '#core/reminder'
-import { followTick } from '#core/repeat'
-import { taskRepeat, taskStatus, taskTexts } from '#core/task'
+import { followTick, seriesFields } from '#core/repeat'
+import { mergeDescriptions, noteOf, taskRepeat, taskStatus, taskTexts } from '#core/task'
 import { type Fields, fieldsOf, type Id, parseList } from '#core/value'
 import { action, type Trigger } from '../actions'
 import { type Sql, sql } from '../database'
 import { dateTime, day, flag, id, limited, list, oneOf, record, text, whole, within, words } from '../fields'
 import { markedWith, memberOf } from '../groups'
 import { kinds } from '../kinds'
+import { isUnread, type Written } from '../newer'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
@@ -21,7 +22,7 @@ const status = oneOf(0, 1, 2, 3).named('状态')
 /** What a template says about the tasks that are made from it, too. */
 export const plan = {
   title: limited(title).required,
-  description: limited(description),
+  description: limited(description).merging(mergeDescriptions, noteOf),
   priority: within(1, 4).named('优先级'),
   tags: limited(tags, words),
   repeatType: oneOf(0, 1, 2, 3).named('重复方式'),
@@ -31,7 +32,7 @@ export const plan = {
   subtasks: list(
     record({ title: text(200).named('子任务标题'), completed: flag, reminderTime: dateTime.named('提醒时间') }),
     100,
-  ).named('子任务'),
+  ).named('子任务').byHand,
 }
 
 export const tasks = records(
@@ -125,12 +126,42 @@ reminds('TASK', (user, { after, until }) => {
 function follow(user: Owner, now: Fields, before: object): Fields {
   return followTick(now, { ...before }, user.today, {
     find: id => ({ ...tasks.first(user, sql`id = ${Number(id)}`) }),
-    make: task => String(tasks.create(user, { ...task, tempId: isTempId(now.next) ? now.next : '' })),
+    make(task) {
+      const tempId = isTempId(now.next) ? now.next : ''
+      // a device may have it already, and the server has lost it
+      return String((tempId && tasks.madeAs(user, tempId)) || tasks.create(user, { ...task, tempId }))
+    },
     drop: task => tasks.removeForGood(user, Number(task.id)),
   })
 }
+type Sent = Parameters<typeof tasks.device.update>[2]
+
+const isMissed = (user: Owner, last?: Written[string]) => last !== undefined && isUnread(user, 'status', last)
+/**
+ * Somebody changes a task that was ticked on another device meanwhile: the series goes on as he wants it. Answers what
+ * is left to be said of this one, which carries no rule any more.
+ */
+function tellNext(user: Owner, name: Id, values: Sent): Sent {
+  const task = tasks.first(user, sql`id = ${tasks.idOf(user, name)}`)
+  const next = Number(task?.next)
+  // it was made later; a device may write anything there, and two that name each other would never end
+  if (
+    !task ||
+    !(next > task.id) ||
+    task.status !== taskStatus.done ||
+    !isMissed(user, tasks.written(user, task.id).status)
+  )
+    return values
+  const isSaid = ([name]: [string, unknown]) => seriesFields.includes(name)
+  const said = Object.fromEntries(Object.entries(values).filter(isSaid))
+  if (Object.keys(said).length && tasks.first(user, sql`id = ${next}`))
+    written(user, next, { ...said, before: values.before ?? {} })
+  return Object.fromEntries(Object.entries(values).filter(([name]) => !name.startsWith('repeat')))
+}
+
 /** What a device is answered that changed a task: the id of the one that follows, where there is one of the user's. */
-function written(user: Owner, name: Id, values: Parameters<typeof tasks.device.update>[2]) {
+function written(user: Owner, name: Id, sent: Sent): number | boolean {
+  const values = tellNext(user, name, sent)
   if (!tasks.device.update(user, name, values)) return false
   const next = values.status === taskStatus.done && tasks.first(user, sql`id = ${tasks.idOf(user, name)}`)?.next
   return next ? (tasks.first(user, sql`id = ${Number(next)}`)?.id ?? true) : true

@@ -6,7 +6,7 @@ import { followUser } from '@/marlo/session/device'
 import { expiryState, isGuest, renewSession, storedToken } from '@/marlo/session/session'
 import { latestWord, useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
-import { pages, relaunch, switchTab } from '@/phone/nav'
+import { pages, push, relaunch, switchTab } from '@/phone/nav'
 import { networkType } from '@/phone/network'
 import { keepFromLink, linkedPage, openLinkedPage } from './link'
 
@@ -61,6 +61,7 @@ export function clearSession() {
 
 export async function redirectToLogin() {
   if (currentRoute() === loginRoute) return
+  if (useUserStore().isAway) return push(loginRoute)
   keepFromLink('linkedPage', linkedPage())
   await relaunch(loginRoute)
 }

@@ -16,6 +16,8 @@ export interface Copy {
   records: readonly unknown[]
   /** Up to which change of its kind; 0 where that isn't known. */
   version: number
+  /** The ids of those that it told of before, and no longer: they are still being written to here. */
+  untold?: readonly string[]
 }
 interface Part {
   name: string
@@ -74,7 +76,8 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
     if (!head || !names.every(name => found.has(partAt + name))) return
     parts = names.map(name => ({ name, records: listOf(found.get(partAt + name)) }))
     version = toNumber(fieldsOf(head).version)
-    return { records: parts.flatMap(({ records }) => records), version }
+    const untold = listOf(fieldsOf(head).untold).map(String)
+    return { records: parts.flatMap(({ records }) => records), version, ...(untold.length && { untold }) }
   }
 
   async function write() {
@@ -95,7 +98,8 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
       const there = new Set(listOf(present.parts).map(String))
       for (const { name, records } of parts) if (!there.delete(name)) yield [partAt + name, records]
       for (const name of there) yield [partAt + name, undefined]
-      yield [headAt, { version, writtenAt: Date.now(), parts: parts.map(({ name }) => name) }]
+      const { untold } = copy!
+      yield [headAt, { version, writtenAt: Date.now(), parts: parts.map(({ name }) => name), untold }]
     }
     try {
       await kept.change(headAt, changes)

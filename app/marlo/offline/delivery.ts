@@ -1,13 +1,13 @@
 // How one change gets to the server, under the id of its first try, so that it counts once; and what its answer means.
-import { type Change, isTempId, type QueuedChange, recordOf, verdict } from '#core/change'
+import { type Change, isTempId, isTrouble, type QueuedChange, recordOf, verdict } from '#core/change'
 import type { Envelope, Id } from '#core/value'
-import { createdId, idOf, isOk } from '#core/value'
-import { newId } from '@/marlo/helper/ids'
+import { createdId, fieldsOf, idOf, isOk, textOf } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { toast } from '@/phone/feedback'
 import { uploadFiles, withAddresses } from './files'
 import { kindOf, kinds } from './kinds'
 import * as outbox from './outbox'
+import { lastVersion } from './versions'
 
 /** `queued`: kept on the device, to be sent when the server can be had. */
 export type Outcome = { state: 'saved'; data: unknown } | { state: 'queued' } | { state: 'refused' }
@@ -38,6 +38,8 @@ export function inTurn<T>(change: Change, job: () => Promise<T>): Promise<T> {
 
 /** A page may still name a record as it did before that got its id: the lists know. */
 export function withKnownIds(change: QueuedChange) {
+  const id = change.operation === 'create' ? undefined : outbox.presentId(change.dataType, change.data.id)
+  if (id !== undefined) change = { ...change, data: { ...change.data, id } }
   for (const tempId of outbox.tempIdsIn(change)) {
     outbox.show()
     const ids = [...kinds.values()].flatMap(kind => kind.find(tempId)?.id ?? [])
@@ -62,9 +64,9 @@ export async function post(change: QueuedChange, options: CallOptions): Promise<
     if (files && !options.silent) toast(files.msg)
     return files
   }
-  const data = withAddresses(change.data)
-  const calls = (await kindOf(dataType))?.calls
-  if (!calls) return { code: -1, msg: `暂不支持的数据类型: ${dataType}`, data: null }
+  const data = withAddresses(change.before ? { ...change.data, before: change.before } : change.data)
+  const kind = await kindOf(dataType)
+  if (!kind) return { code: -1, msg: `暂不支持的数据类型: ${dataType}`, data: null }
   const headers = {
     'made-at': String(change.timestamp),
     ...(change.timeZone && { 'time-zone': change.timeZone }),
@@ -72,21 +74,31 @@ export async function post(change: QueuedChange, options: CallOptions): Promise<
     ...(change.seenFields && { 'seen-fields': String(new URLSearchParams(change.seenFields)) }),
   }
   const all: CallOptions = { changeId, owner, headers, isKept: true, timeout: 10_000, ...options }
-  if (operation === 'delete') return calls.delete(data.id as Id, all)
-  if (operation === 'create') return calls.create({ ...data, tempId }, all)
-  if (operation === 'update') return calls.update(data, all)
-  return { code: -1, msg: `不支持的操作类型: ${operation}`, data: null }
+  if (operation === 'delete') return kind.calls.delete(data.id as Id, all)
+  if (operation === 'create') return kind.calls.create({ ...data, tempId }, all)
+  if (operation !== 'update') return { code: -1, msg: `不支持的操作类型: ${operation}`, data: null }
+  const reply = await kind.calls.update(data, all)
+  if (!reply || !isMissing(reply)) return reply
+  // the server may have lost the record, and gets it back from here
+  const isThere = await kind.regain(data.id as Id)
+  // what it had taken and lost is sent once more, and goes before this
+  const isAhead = (each: QueuedChange) =>
+    each.status !== 'failed' && each.timestamp < change.timestamp && nameOf(each) === nameOf(change)
+  if (isThere === undefined || outbox.changes().some(isAhead)) return false
+  return isThere ? kind.calls.update(data, all) : reply
 }
+const isMissing = ({ code }: Envelope) => code === verdict.gone || code === verdict.homeless
 
 /** The server's own trouble, or a session that has ended, is no verdict on a change. */
 export const isAnswered = (answer: Answer): answer is Envelope =>
-  answer !== false && answer.code !== 401 && answer.code !== 429 && !(answer.code >= 500 && answer.code < 600)
+  answer !== false && answer.code !== 401 && !isTrouble(answer.code)
 
 export function settle(sent: QueuedChange, reply: Envelope, isUrgent: boolean) {
   const change = { ...sent, data: withAddresses(sent.data) }
   const made = change.tempId ? createdId(reply.data) : ''
-  outbox.settle(change, made, isUrgent)
-  kinds.get(change.dataType)?.saved(change, change.operation === 'create' ? made : (change.data.id as Id))
+  outbox.settle(change, made, { isUrgent })
+  if (!change.isAgain)
+    kinds.get(change.dataType)?.saved(change, change.operation === 'create' ? made : (change.data.id as Id))
 }
 
 export const drop = (id: string) =>
@@ -108,6 +120,7 @@ export function keepRefused({ id }: QueuedChange, { msg }: Envelope) {
 /** What the device can do about a refusal by itself; nothing, where the user has to know. */
 export async function mend(change: QueuedChange, { code }: Envelope): Promise<Outcome | undefined> {
   const { dataType, operation, data } = change
+  const id = data.id as Id
   const kind = await kindOf(dataType)
   if (code === verdict.unread) {
     drop(change.id)
@@ -115,10 +128,17 @@ export async function mend(change: QueuedChange, { code }: Envelope): Promise<Ou
     return { state: 'refused' }
   }
   if (code === verdict.homeless && kind) {
-    const { id: _id, ...whole } = { ...kind.payload({ ...kind.find(data.id as Id) }), ...data }
-    outbox.add(outbox.build({ dataType, operation: 'create', data: whole, tempId: newId('temp_') }))
-  } else if (code !== verdict.gone) return
-  outbox.settle({ ...change, operation: 'delete', data: { id: data.id } })
-  if (code === verdict.homeless) return { state: 'queued' }
+    const shown = kind.find(id) ?? (await lastVersion(dataType, id))
+    // another device, which writes to it too, calls the new one by the same names
+    const tempId = textOf(fieldsOf(shown).tempId) || `temp_${dataType}_${id}`
+    const whole = { ...kind.payload({ ...shown }), ...data, id }
+    outbox.edit(
+      each => each.id === change.id, // in its place: whatever was done later comes after it
+      ({ before: _before, ...each }) => ({ ...each, operation: 'create', data: whole, tempId, status: 'pending' }),
+    )
+    return { state: 'queued' }
+  }
+  if (code !== verdict.gone) return
+  outbox.settle({ ...change, operation: 'delete', data: { id } }, undefined, { isTaken: operation === 'delete' })
   return operation === 'delete' ? { state: 'saved', data: true } : { state: 'refused' }
 }

@@ -1,6 +1,6 @@
 // What a page hands over, in the form that the server is sent.
 import { type DataType, isTempId } from '#core/change'
-import { type Fields, fieldsOf, isEqual, settleNames } from '#core/value'
+import { digestOf, type Fields, fieldsOf, isEqual, settleNames } from '#core/value'
 import { type Kind, kinds } from './kinds'
 
 function payloadOf<Item>({ payload, references = {} }: Kind<Item>, input: Fields): Fields {
@@ -18,11 +18,20 @@ export function madeOf<Item>(kind: Kind<Item>, input: Fields): Fields {
   return data
 }
 
-/** Of a record that is there, what differs. */
-export function changedIn<Item>(kind: Kind<Item>, shown: object | undefined, input: Fields): Fields {
-  const before = payloadOf(kind, { ...shown })
-  const after = payloadOf(kind, settleNames({ ...shown, ...input }, { ...shown }, kind.names))
+/** Nobody reads longer texts twice: the server is told which one it was. */
+const longest = 2000
+const named = (value: unknown) => (typeof value === 'string' && value.length > longest ? digestOf(value.trim()) : value)
+
+/** Of a record that is there, what differs, and which texts and lists stood there before. */
+export function changedIn<Item>(kind: Kind<Item>, known: object | undefined, input: Fields) {
+  const former = payloadOf(kind, { ...known })
+  const after = payloadOf(kind, settleNames({ ...known, ...input }, { ...known }, kind.names))
   const isChanged = ([name, value]: [string, unknown]) =>
-    name !== 'id' && (!isEqual(value, before[name]) || (!shown && name in input))
-  return Object.fromEntries(Object.entries(after).filter(isChanged))
+    name !== 'id' && (!isEqual(value, former[name]) || (!known && name in input))
+  const differing = Object.entries(after).filter(isChanged)
+  const before = differing.flatMap(([name]) => {
+    const value = known && former[name]
+    return typeof value === 'string' || Array.isArray(value) ? [[name, named(value)]] : []
+  })
+  return { differing: Object.fromEntries(differing), before: Object.fromEntries(before) as Fields }
 }

@@ -96,8 +96,9 @@ async function send(name: string): Promise<Envelope<string> | false> {
 }
 
 /** Uploads what a change names. Answers what stands in the way, if anything does: a refusal, or no answer in time. */
-export async function uploadFiles({ data, userId }: QueuedChange, patience = 10_000): Promise<Envelope | false> {
-  const names = namesIn(data).filter(name => !addresses.has(name))
+export async function uploadFiles(change: QueuedChange, patience = 10_000): Promise<Envelope | false> {
+  const { data, before, userId } = change
+  const names = namesIn([data, before]).filter(name => !addresses.has(name))
   const done = { code: 0, msg: '', data: null }
   const user = signedInUser()
   if (!names.length || user === undefined) return done // the record's own call asks to sign in

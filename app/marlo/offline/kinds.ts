@@ -62,6 +62,11 @@ export interface KnownKind {
   update(input: { id: Id } & Fields): Promise<unknown>
   /** Fetches the list anew, quietly. Answers whether the server told it. */
   refresh(): Promise<boolean>
+  /**
+   * Whether the server has this record after all: asked for the list, it gets back what it has lost. Nothing, when nobody
+   * answers.
+   */
+  regain(id: Id): Promise<boolean | undefined>
   /** The server took a change, at once or after it had waited. */
   saved(change: Change, id: Id): void
 }

@@ -3,7 +3,7 @@
 import { shallowRef } from 'vue'
 import { type Change, type DataType, isTempId, type Layer, type QueuedChange, recordOf } from '#core/change'
 import { outboxKeys } from '#core/storage-keys'
-import type { Fields, Id } from '#core/value'
+import { type Fields, type Id, sameId } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
 import { lastUser, signedInUser } from '@/marlo/session/session'
@@ -18,7 +18,13 @@ import { takeOver } from './old-storage'
  * What became known of a kind since its list was last fetched, and when. It stays on the device until the copy of the list
  * has it: a deleted record doesn't return there, and nobody edits an old text.
  */
-type News = Layer & { at: number; id: string }
+interface News extends Layer {
+  at: number
+  id: string
+  sent?: QueuedChange
+  /** Its record was read since: it is there already. But whether the server still has it, only a list tells. */
+  isRead?: boolean
+}
 interface Outbox {
   news: readonly News[]
   /** Waiting and refused changes, oldest first. */
@@ -83,7 +89,7 @@ let opening: Promise<void> | undefined
 function open() {
   owner = lastUser()
   now = shown.value = nothing
-  for (const ids of [stored, removed]) ids.clear()
+  for (const ids of [stored, removed, present]) ids.clear()
   opening = owner === undefined ? Promise.resolve() : read(owner).catch(() => {})
 }
 async function read(user: Id) {
@@ -125,7 +131,7 @@ async function compare() {
   const hasMore = [...there].some(key => !known.has(key) && !removed.has(key.slice(mine.length)))
   const found = hasMore ? await kept.read(mine) : undefined
   if (user !== owner) return
-  const sent = new Set(before.filter(id => !there.has(mine + id)))
+  const sent = new Set(before.filter(id => stored.has(id) && !there.has(mine + id)))
   if (now.changes.some(({ id }) => sent.has(id))) become({ changes: now.changes.filter(({ id }) => !sent.has(id)) })
   for (const id of sent) stored.delete(id)
   if (found) takeUp(found)
@@ -195,18 +201,44 @@ export const withId = (change: QueuedChange, tempId: string, id: Id): QueuedChan
   return { ...change, data: Object.fromEntries(data) }
 }
 
+/** By which ids records go that were called otherwise here: made, or found to be the same as another device's. */
+const present = new Map<string, Id>()
+const callOf = (dataType: DataType, id: unknown) => (isTempId(id) ? id : `${dataType} ${id}`)
+export const presentId = (dataType: DataType, id: unknown) => present.get(callOf(dataType, id))
+
 /**
  * The server has it. What names a record that got its id by this names it by that from now on; where none was made,
  * nothing can be done to it either.
  */
-export function settle(change: QueuedChange, madeId?: Id, isUrgent = true) {
+export function settle(change: QueuedChange, madeId?: Id, { isUrgent = true, isTaken = true } = {}) {
   const { tempId, dataType, operation, isEvent = false, createdAt, seen } = change
   const entries: Entry[] = []
   const leave = (each: QueuedChange) => {
     removed.add(each.id)
+    stored.delete(each.id)
     entries.push([keyOf(each), undefined])
   }
   let rest = now.changes.filter(each => each.id !== change.id)
+  let { news } = now
+  const former = operation === 'create' ? change.data.id : undefined
+  if (madeId && tempId) present.set(tempId, madeId)
+  if (madeId && former && !sameId(former, madeId)) {
+    present.set(callOf(dataType, former), madeId)
+    const isIts = (each: Layer) => each.dataType === dataType && sameId(each.data.id, former)
+    const named = <T extends Layer>(each: T): T => ({ ...each, data: { ...each.data, id: madeId } })
+    rest = rest.map(each => {
+      if (!isIts(each)) return each
+      const known = named(each)
+      entries.push([keyOf(known), { ...known, status: known.status === 'syncing' ? 'pending' : known.status }])
+      return known
+    })
+    news = news.map(each => {
+      if (!isIts(each)) return each
+      const known = { ...named(each), ...(each.sent && { sent: named(each.sent) }) }
+      entries.push([newsKey(known), known])
+      return known
+    })
+  }
   if (tempId)
     rest = rest.flatMap(each => {
       if (!tempIdsIn(each).includes(tempId)) return each
@@ -226,11 +258,12 @@ export function settle(change: QueuedChange, madeId?: Id, isUrgent = true) {
       ? withId(change, tempId, madeId ?? '').data
       : change.data
   const more = { ...(tempId && { tempId }), ...(seen !== undefined && { seen }) }
-  const taken: News = { id: change.id, dataType, operation, data, isEvent, createdAt, at: moment(), ...more }
+  const sent = isTaken && { sent: { ...change, ...(isMade && { data: { ...change.data, id: madeId } }) } }
+  const taken = { id: change.id, dataType, operation, data, isEvent, createdAt, at: moment(), ...sent, ...more }
   leave(change)
   if (signedInUser() !== undefined) entries.push([newsKey(taken), taken]) // who has signed out leaves no texts here
   void hasRoomFor(entries)
-  become({ changes: rest, news: [...now.news, taken] }, isUrgent)
+  become({ changes: rest, news: [...news, taken] }, isUrgent)
 }
 
 /** A record was read by itself: what was known of it before is old. */
@@ -239,8 +272,33 @@ export function learn(dataType: DataType, record: Fields, askedAt: number) {
   if (now.news.some(each => isSame(each) && each.operation === 'read' && each.at > askedAt)) return
   const old = now.news.filter(each => isSame(each) && each.at <= askedAt)
   const read: News = { id: newId('read_'), dataType, operation: 'read', data: record, at: askedAt }
-  void hasRoomFor([...old.map((each): Entry => [newsKey(each), undefined]), [newsKey(read), read]])
-  become({ news: [...now.news.filter(each => !old.includes(each)), read].sort((a, b) => a.at - b.at) })
+  const taken = old.flatMap(each => (each.sent ? { ...each, isRead: true } : []))
+  const kept = new Set(taken.map(({ id }) => id))
+  const gone = old.filter(({ id }) => !kept.has(id))
+  const entries = [
+    ...gone.map((each): Entry => [newsKey(each), undefined]),
+    ...[...taken, read].map((each): Entry => [newsKey(each), each]),
+  ]
+  void hasRoomFor(entries)
+  const news = [...now.news.filter(each => !old.includes(each)), ...taken, read]
+  become({ news: news.sort((a, b) => a.at - b.at) })
+}
+
+/**
+ * The server was started anew, perhaps from an older copy: what it had taken of a kind is sent once more, in its place
+ * among the rest. It counts once all the same.
+ */
+export function sendAgain(dataType: DataType) {
+  const taken = now.news.filter(each => each.dataType === dataType && each.sent)
+  if (!taken.length) return
+  const again = taken.map(({ sent }): QueuedChange => ({ ...sent!, status: 'pending', isAgain: true }))
+  for (const { id } of again) removed.delete(id)
+  const entries = [...taken.map((each): Entry => [newsKey(each), undefined]), ...again.map(each => [keyOf(each), each])]
+  void hasRoomFor(entries as Entry[]).then(hasRoom => {
+    if (hasRoom) for (const { id } of again) stored.add(id)
+  })
+  const changes = [...now.changes, ...again].sort((a, b) => a.timestamp - b.timestamp)
+  become({ changes, news: now.news.filter(each => !taken.includes(each)) })
 }
 
 /** A list was fetched: it holds all that happened before it was asked for. Answers which keys its copy makes needless. */

@@ -96,5 +96,5 @@ test('what others deleted stays as long as it is being written to, and no longer
   )
   answer({ version: 6, data: [record(3), record(1)] })
   expect(await titles()).toEqual(['第 3 条', '第 1 条'])
-  expect(list.mock.lastCall).toEqual([{}, expect.anything()]) // the server tells only once what is gone
+  expect(list.mock.lastCall).toEqual([{ since: 6, all: true }, expect.anything()]) // the server tells only once what is gone
 })

@@ -3,12 +3,12 @@
 // A list is what the server last told, with everything over it that was done here since: each write shows at once, and
 // a refused one takes itself back.
 import { computed, ref, shallowRef } from 'vue'
-import type { Change, Layer, SyncState } from '#core/change'
+import type { Change, Gap, Layer, SyncState } from '#core/change'
 import { isTempId, layChanges, recordOf, verdict } from '#core/change'
 import { newestFirst } from '#core/kinds'
 import { isOwn } from '#core/rights'
 import type { Draft, Fields, Id } from '#core/value'
-import { fieldsOf, groupBy, isRecord, listOf, rowsOf, sameId, toNumber } from '#core/value'
+import { fieldsOf, groupBy, isOk, isRecord, listOf, rowsOf, sameId, toNumber } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
 import { signedInUser } from '@/marlo/session/session'
@@ -16,9 +16,12 @@ import { drawn } from '@/phone/drawn'
 import { deviceCopy } from './copies'
 import { changedIn, madeOf } from './drafts'
 import { type Kind, type KnownKind, kinds } from './kinds'
+import { giveBack } from './lost'
 import * as outbox from './outbox'
-import { keepVersion } from './versions'
+import { keepVersion, tellReplaced } from './versions'
 import { write } from './write'
+
+export type Update<Item> = { id: Id; before?: object | undefined } & Draft<Item>
 
 export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   type Item = Clean & SyncState
@@ -26,6 +29,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** As the server last told them, and up to which change of its kind that holds; 0 where it isn't known. */
   const records = shallowRef<readonly Fields[]>([])
   let version = 0
+  /** Of those, what it no longer tells of, and is still being written to. */
+  let untold: ReadonlySet<string> = new Set()
   const query = shallowRef<Fields>({})
   const loading = ref(false)
   let [isOpen, isKnown] = [false, false]
@@ -43,7 +48,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** Stays the same as long as nothing happens to this kind. */
   const layersOf = (part: 'news' | 'changes') =>
     computed<readonly Layer[]>(before => {
-      const layers = outbox.shown.value[part].filter(layer => layer.dataType === dataType)
+      const layers = outbox.shown.value[part].filter(layer => layer.dataType === dataType && !('isRead' in layer))
       const isSame = before?.length === layers.length && layers.every((layer, i) => layer === before[i])
       return isSame ? before : layers
     })
@@ -54,7 +59,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const needless = new Set<string>()
   const isWhole = () => !Object.keys(query.value).length
   const copy = deviceCopy(cacheKey, () =>
-    isOpen && isWhole() ? { records: records.value, version, needless } : undefined,
+    isOpen && isWhole() ? { records: records.value, version, untold: [...untold], needless } : undefined,
   )
 
   const cleaned = new WeakMap<Fields, Item>()
@@ -77,7 +82,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     return records
   })
   /** The record as it is now; a page may still know it by its temporary id. */
-  const find = (id: Id) => known.value.get(String(id))
+  const find = (id: Id) => known.value.get(String(id)) ?? known.value.get(String(outbox.presentId(dataType, id)))
   const currentId = ref<Id>('')
   const current = computed(() => find(currentId.value) ?? null)
 
@@ -107,6 +112,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     if (found && !isKnown) {
       records.value = found.records.map(fieldsOf)
       version = found.version
+      untold = new Set(found.untold)
       isKnown = true
     } else if (!isKnown) records.value = (kind.firsts ?? []).map(fieldsOf)
     isOpen = true
@@ -131,8 +137,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const listed = new Set(written.size ? rows.flatMap(({ id, tempId }) => [String(id), tempId]) : [])
     const isMissing = ({ id }: Fields) => written.has(String(id)) && !listed.has(String(id))
     const missing = written.size ? saved.value.filter(isMissing) : []
+    untold = new Set(missing.map(({ id }) => String(id)))
     records.value = missing.length ? [...rows, ...missing] : rows
-    version = missing.length ? 0 : upTo
+    version = upTo
     isKnown = true
     copy.save()
     return list.value
@@ -145,6 +152,14 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const rest = before.filter(({ id }) => !old.has(String(id)))
     return [...changed, ...rest].sort(order)
   }
+
+  /**
+   * Where the list's own count isn't known, that of the record which was the last to change tells how old it is; 1 is older
+   * than anything, for a device that has only written.
+   */
+  const upTo = () =>
+    version ||
+    records.value.reduce((last, record) => Math.max(last, toNumber(record.version)), Number(news.value.length > 0))
 
   let turns = 0
   let running: { query: string; load: Promise<Item[]> } | undefined
@@ -165,10 +180,21 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     try {
       await open()
       const askedAt = outbox.moment()
-      const [before, since] = [records.value, isWhole() && !Object.keys(asked).length ? version : 0]
+      const [before, shown] = [records.value, saved.value]
+      const since = isWhole() && !Object.keys(asked).length ? upTo() : 0
       const how = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, ...options }
+      const question = since ? { since, ...((!version || untold.size) && { all: true }) } : asked
       const caughtUp = outbox.catchUp()
-      const reply = await calls.list(since ? { since } : asked, how)
+      let reply = await calls.list(question, how)
+      const lostBy = (answer: unknown) => (fieldsOf(answer).lost ?? []) as Gap[]
+      while (isOk(reply) && lostBy(reply).length && !isLeft()) {
+        await caughtUp
+        const held = { records: records.value, version }
+        const given = await giveBack(dataType, lostBy(reply), held, rowsOf(reply.data).map(fieldsOf))
+        if (given === undefined) return list.value // as it was, until that is done
+        if (!given) break
+        reply = await calls.list({ since: fieldsOf(reply).version, all: true }, how)
+      }
       if (isLatest()) running = undefined // who asks from now on wants to know more
       await caughtUp
       if (reply && reply.code === 0 && !isKnown) await showBeginning(rowsOf(reply.data).map(fieldsOf))
@@ -178,10 +204,11 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       if (!reply || failed.value) return reply ? [] : list.value
       query.value = asked
       answers++
-      const { since: told, gone, version: upTo } = fieldsOf(reply)
+      const { since: told, gone, version: count } = fieldsOf(reply)
       const rows = rowsOf(reply.data).map(fieldsOf)
       // a server that can't tell what has changed tells all
-      setRecords(told === undefined ? rows : withNews(before, rows, listOf(gone)), toNumber(upTo))
+      tellReplaced(dataType, rows, shown)
+      setRecords(told === undefined ? rows : withNews(before, rows, listOf(gone)), toNumber(count))
       for (const key of outbox.forget(dataType, askedAt)) needless.add(key)
       return list.value
     } finally {
@@ -204,8 +231,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     if (!reply || isLeft()) return
     // somebody else's that he shares has no place in this list
     if (reply.code === 0 && isRecord(reply.data) && isOwn(reply.data)) outbox.learn(dataType, reply.data, askedAt)
-    const isOther = (record: Fields) => !sameId(record.id, known)
-    if (reply.code === verdict.gone) setRecords(records.value.filter(isOther), version)
+    // deleted elsewhere, or lost: the list tells
+    if (reply.code === verdict.gone) await self.refresh()
   })
   async function fetchDetail(id: Id) {
     currentId.value = id
@@ -215,9 +242,11 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** What another call told of a record. */
   const learn = (record: Fields) => outbox.learn(dataType, record, outbox.moment())
 
-  const create = whenOpen(async (input: Draft<Clean>) => {
-    const data = madeOf(kind, input)
-    const tempId = newId(kind.tempPrefix ?? 'temp_')
+  /** A form that is saved again, since nobody answered the first time, gives the `tempId` by which it did so. */
+  const create = whenOpen(async (input: Draft<Clean> & { tempId?: string }): Promise<Item | null> => {
+    const { tempId = newId(kind.tempPrefix ?? 'temp_'), ...record } = input
+    if (find(tempId)) return update({ ...(record as Draft<Clean>), id: tempId })
+    const data = madeOf(kind, record)
     const outcome = await write({ dataType, operation: 'create', data, tempId })
     if (outcome.state === 'refused') return null
     // one answer is enough to show it
@@ -233,17 +262,28 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     return isMaking ? tempId : (known as Id)
   }
 
-  /** Changes what is given, and sends what differs. */
-  const update = whenOpen(async (input: { id: Id } & Draft<Clean>) => {
+  /**
+   * Changes what is given, and sends what differs. A form gives as `before` the record that it opened with: another device
+   * may have changed it since, and what nobody has read isn't overwritten.
+   */
+  const update = whenOpen(async ({ before: opened, ...input }: Update<Clean>): Promise<Item | null> => {
     const shown = find(input.id)
+    const known = shown || opened ? { ...shown, ...opened, id: shown?.id ?? input.id } : undefined
     const id = nameOf(input.id)
-    const differing = changedIn(kind, shown, input)
+    const { differing, before } = changedIn(kind, known, input)
     if (shown && !Object.keys(differing).length) return shown
     const data: Fields = { id, ...differing, ...kind.adds?.(differing, { ...shown }) }
     const made = isTempId(data.next) && !find(data.next) ? { tempId: data.next } : {}
     // a long selection that moves to another day would push every text out of the history
-    if (shown && !outbox.isHeld()) void keepVersion(dataType, shown, differing)
-    const outcome = await write({ dataType, operation: 'update', data, ...made, ...seenOf(shown) })
+    if (known && !outbox.isHeld()) void keepVersion(dataType, known, differing)
+    const outcome = await write({
+      dataType,
+      operation: 'update',
+      data,
+      ...made,
+      ...(Object.keys(before).length && { before }),
+      ...seenOf(known),
+    })
     if (outcome.state === 'saved' && made.tempId) void read(made.tempId, { silent: true })
     return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))
   })
@@ -266,6 +306,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
 
   const remove = whenOpen(async (id: Id) => {
     const shown = find(id)
+    if (shown && !outbox.isHeld()) void keepVersion(dataType, shown)
     const seen = { ...seenOf(shown), ...seenFieldsOf(fieldsOf(shown)) }
     const outcome = await write({ dataType, operation: 'delete', data: { id: nameOf(id) }, ...seen })
     return outcome.state !== 'refused'
@@ -292,6 +333,11 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       const before = answers
       await startList('', query.value, { silent: true })
       return answers > before
+    },
+    async regain(id) {
+      if (!(await self.refresh())) return undefined
+      // in the list, or made again meanwhile
+      return saved.value.some(record => sameId(record.id, id)) && !untold.has(String(id))
     },
     saved: (change, id) => kind.saved?.(change, find(id) ?? clean({ ...change.data, id })),
   }

@@ -1,6 +1,7 @@
 // What waits is sent when it can be, several changes side by side.
 import type { QueuedChange } from '#core/change'
 import type { Envelope } from '#core/value'
+import { serverAnswered } from '@/marlo/seams'
 import { signedInUser } from '@/marlo/session/session'
 import { drop, inTurn, isAnswered, keepRefused, mend, namesIn, post, settle, touchedBy, withIds } from './delivery'
 import * as outbox from './outbox'
@@ -18,8 +19,14 @@ const lanes = 5
 const parcel = 50
 const isLong = () => outbox.changes().length > 20
 const firstRest = 3000
+interface Rest {
+  until: number
+  tries: number
+  /** Nobody answered it, as far as is known for want of a line. */
+  isSilent: boolean
+}
 /** What gets no readable answer rests, longer each time, while others get through; not by the clock, which may jump. */
-const rests = new Map<string, { until: number; tries: number }>()
+const rests = new Map<string, Rest>()
 /** How many in a row got none: then the line or the server is at fault, and all of them rest. */
 let silences = 0
 let pauses = 0
@@ -29,11 +36,20 @@ const restFor = (tries: number, longest: number) => performance.now() + Math.min
 export const isResting = () => performance.now() < restsUntil
 /** Nothing is sent now: what was on its first way is told to be waiting. */
 export const halt = () => outbox.wait(({ id }) => !attended.has(id))
-/** The line is new, or the user asks for it: all may try again. */
+/** The line is new, the app was opened, or the user asks for it: all may try again. */
 export function wake() {
   for (const rest of rests.values()) rest.until = 0
   silences = pauses = restsUntil = 0
 }
+/** There is a line after all. What gets no answer now either has itself to blame, and isn't woken by others again. */
+serverAnswered.join(() => {
+  for (const rest of rests.values())
+    if (rest.isSilent) {
+      rest.until = 0
+      rest.isSilent = false
+    }
+  silences = pauses = restsUntil = 0
+})
 
 function isFree(change: QueuedChange, sending: ReadonlySet<string>) {
   if (change.status === 'failed' || sending.has(change.id) || attended.has(change.id)) return false
@@ -70,10 +86,10 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
         if (isAnswered(reply)) results.push({ change, reply: await judge({ ...ready, status: change.status }, reply) })
         else {
           isUnanswered = true
-          rest(change.id)
+          rest(change.id, reply === false)
         }
       })
-      const done = sent.catch(() => rest(change.id)).finally(() => sending.delete(change.id)) // a full device, say
+      const done = sent.catch(() => rest(change.id, false)).finally(() => sending.delete(change.id)) // a full device, say
       sending.set(change.id, done)
     }
     if (!sending.size) break
@@ -83,9 +99,10 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
   return { results, isUnanswered }
 }
 
-function rest(id: string) {
-  const tries = (rests.get(id)?.tries ?? 0) + 1
-  rests.set(id, { tries, until: restFor(tries, 600_000) })
+function rest(id: string, isSilent: boolean) {
+  const before = rests.get(id)
+  const tries = (before?.tries ?? 0) + 1
+  rests.set(id, { tries, until: restFor(tries, 600_000), isSilent: isSilent && before?.isSilent !== false })
   if (isResting() || ++silences < lanes) return
   silences = 0
   restsUntil = restFor(pauses++, 60_000)

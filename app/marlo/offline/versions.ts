@@ -1,21 +1,54 @@
-import { type DataType, isEdit } from '#core/change'
-import { listNameOf } from '#core/kinds'
+import { type DataType, isEdit, type Replaced } from '#core/change'
+import { listNameOf, thisOne } from '#core/kinds'
 import { hasTexts } from '#core/limits'
-import type { Fields, Id } from '#core/value'
-import { lastUser } from '@/marlo/session/session'
+import { type Fields, type Id, listOf } from '#core/value'
+import { useVersionHistoryStore } from '@/marlo/store/version-history'
+import { notify } from '@/phone/notify'
+import { getDeviceId } from './device-id'
 
-/** Keeps a record as it was before an edit. Nobody waits for it, and a save doesn't need it. */
-export async function keepVersion(type: DataType, before: { id: Id }, changes: Fields) {
-  if (!hasTexts(type) || !isEdit({ ...before }, changes)) return
-  const user = lastUser()
+/** Keeps a record as it was before an edit or its deletion. Nobody waits for it, and a save doesn't need it. */
+export async function keepVersion(type: DataType, before: { id: Id }, changes?: Fields) {
+  if (!hasTexts(type) || (changes && !isEdit({ ...before }, changes))) return
   try {
-    const { useVersionHistoryStore } = await import('@/marlo/store/version-history')
-    if (lastUser() !== user) return
     await useVersionHistoryStore().createSnapshot({
       dataType: listNameOf(type),
       dataId: before.id,
-      reason: 'before_edit',
+      reason: changes ? 'before_edit' : 'before_delete',
       data: { ...before },
     })
   } catch {}
+}
+
+/** A record as it was before its last edit here, for a device that no longer has its list. */
+export async function lastVersion(type: DataType, id: Id): Promise<Fields | undefined> {
+  const history = useVersionHistoryStore()
+  await history.restoreFromStorage()
+  return history.findVersions(listNameOf(type), id)[0]?.snapshotData
+}
+
+const page = '/pages/version-history/list'
+/**
+ * Tells the user where to find what he had written on this device, when a newer text has taken its place unread. Of records
+ * that the device didn't know before it is no news.
+ */
+export function tellReplaced(type: DataType, told: readonly Fields[], before: readonly Fields[]) {
+  const textsOf = (record?: Fields) =>
+    (listOf(record?.replaced) as Replaced[]).filter(({ deviceId }) => deviceId === getDeviceId())
+  const concerned = told.filter(record => textsOf(record).length)
+  if (!concerned.length) return
+  const known = new Map(before.map(record => [String(record.id), record]))
+  const isNews = (record: Fields) => {
+    const former = known.get(String(record.id))
+    const old = new Set(textsOf(former).map(({ at }) => at))
+    return former !== undefined && textsOf(record).some(({ at }) => !old.has(at))
+  }
+  const [first, ...others] = concerned.filter(isNews)
+  if (!first) return
+  const what = others.length ? `${others.length + 1} 条记录` : thisOne(type)
+  const about = `?dataType=${listNameOf(type)}${others.length ? '' : `&dataId=${first.id}`}`
+  void notify({
+    about: { id: first.id as Id, page: page + about },
+    title: `另一台设备也改了${what}，你的版本在历史里`,
+    text: '点这里查看',
+  })
 }

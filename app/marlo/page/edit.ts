@@ -83,9 +83,10 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
 
   const write = new OneWrite()
   const save = () => {
-    if (!id.value) return create(copyOf(form.value) as Form & Fields, write)
+    if (!id.value) return create({ ...(copyOf(form.value) as Form & Fields), tempId: write.tempId }, write)
     const changed: Partial<Form> & Fields = copyOf(changes.value)
-    return isTouched.value ? update({ ...changed, id: id.value }) : true
+    // another device may have changed the record since it was loaded
+    return isTouched.value ? update({ ...changed, id: id.value, before: loaded.value }) : true
   }
   const [submit, isSaving] = useBusy(async () => {
     const { saving = '保存中...', saved = id.value ? '更新成功' : '创建成功', failed = '保存失败，请重试' } = texts

@@ -130,7 +130,7 @@ test('an edit page saves only over a loaded record, only what was changed, once,
   void edit.submit()
   void edit.submit()
   await vi.advanceTimersByTimeAsync(499)
-  expect([update.mock.calls, phone.back.mock.calls.length]).toEqual([[[{ id: '5', title: '新的' }]], 0])
+  expect([update.mock.calls, phone.back.mock.calls.length]).toEqual([[[{ id: '5', title: '新的', before: memo }]], 0])
   await vi.advanceTimersByTimeAsync(1)
   expect(phone.back).toHaveBeenCalledTimes(1)
 })

@@ -1,4 +1,5 @@
 // Every call to the server goes through `request`. It never rejects: a caller gets the server's envelope, or `false`.
+import { isTrouble } from '#core/change'
 import { isSession } from '#core/session'
 import type { Envelope } from '#core/value'
 import { isRecord, sameId } from '#core/value'
@@ -6,6 +7,7 @@ import { env } from '@/marlo/config'
 import { newId } from '@/marlo/helper/ids'
 import { hearServerTime } from '@/marlo/offline/clock'
 import { getDeviceId, windowId } from '@/marlo/offline/device-id'
+import { serverAnswered } from '@/marlo/seams'
 import { timeZone } from '@/phone/device'
 import { dialog, loading, toast } from '@/phone/feedback'
 import { networkType } from '@/phone/network'
@@ -138,6 +140,7 @@ async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<
   hearServerTime(reply.headers.get('server-time'), askedAt)
   const body: unknown = await reply.json().catch(() => undefined)
   const envelope = isRecord(body) && typeof body.code === 'number' ? body : undefined
+  if (envelope && !isTrouble(Number(envelope.code))) serverAnswered.run()
   if (!reply.ok || !envelope) throw new Failure(reply.status, String(envelope?.msg ?? ''))
   return { msg: '', data: undefined, ...envelope } as unknown as Envelope<T>
 }

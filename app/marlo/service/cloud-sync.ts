@@ -1,5 +1,5 @@
 // Starts the offline machinery and runs the sync: what waits is sent, and the outcome told. Every write travels by
-// itself, so there are no lists to compare with the server's, and no conflicts to settle.
+// itself, and the server settles what two devices wrote: there are no lists to compare.
 import { isTempId } from '#core/change'
 import { syncedKinds } from '#core/kinds'
 import { fieldsOf, textOf } from '#core/value'

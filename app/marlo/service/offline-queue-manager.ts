@@ -3,6 +3,7 @@
 import type { Change, DataType, QueuedChange } from '#core/change'
 import type { Envelope } from '#core/value'
 import { kinds } from '@/marlo/offline/kinds'
+import { isOffline } from '@/marlo/offline/network'
 import { catchUp, changes, opened } from '@/marlo/offline/outbox'
 import { halt, isResting, next, replay, wake } from '@/marlo/offline/replay'
 import { changesWait } from '@/marlo/seams'
@@ -12,6 +13,7 @@ import { syncConfig, useSyncStore } from '@/marlo/store/sync'
 import { useUserStore } from '@/marlo/store/user'
 import { exclusive } from '@/phone/exclusive'
 import { toast } from '@/phone/feedback'
+import { onAppShow } from '@/phone/hooks'
 import { networkType, onNetworkChange } from '@/phone/network'
 
 interface ChangeResult {
@@ -61,6 +63,10 @@ export class OfflineQueueManager {
       this.processSoon()
     })
     setStatus(await networkType())
+    onAppShow(() => {
+      wake()
+      void this.processSoon()
+    })
     changesWait.join(() => this.processSoon())
     this.startAutoProcess()
     this.processSoon()
@@ -78,6 +84,7 @@ export class OfflineQueueManager {
     else if (!this.running) halt()
   }
   async isDue() {
+    if (signedInUser() !== undefined && useSyncStore().networkStatus === 'offline') await isOffline()
     const isPossible = () => signedInUser() !== undefined && useSyncStore().canSync && !this.running && !isResting()
     if (!isPossible()) return false
     await catchUp() // the app may be open in another window, which has added changes or sent some
@@ -113,7 +120,7 @@ export class OfflineQueueManager {
       const results = answered.map(({ change, reply }) => resultOf(change, reply))
       const successCount = results.filter(result => result.success).length
       const failedCount = results.length - successCount
-      const hasWaited = answered.some(({ change }) => change.status === 'pending')
+      const hasWaited = answered.some(({ change }) => change.status === 'pending' && !change.isAgain)
       // While a change waited, other devices wrote too; and what made a record may have made one more, the next of a
       // repeating task say. These lists are fetched again.
       const news = answered.filter(({ change }) => change.status === 'pending' || change.tempId)
@@ -122,9 +129,10 @@ export class OfflineQueueManager {
       const now = new Date().toISOString()
       queue.lastSyncAttempt = now
       if (successCount) useSyncStore().setLastSyncTime(now)
+      const isLeft = isUnanswered || changes().some(({ status }) => status === 'pending')
       if (failedCount) toast(`${failedCount} 项同步失败`, { duration: 2000 })
-      else if (hasWaited) toast(`已同步 ${successCount} 项`, { icon: 'success', duration: 1500 })
-      const reason = isUnanswered && { reason: 'unanswered' as const }
+      else if (hasWaited && !isLeft) toast('离线时的更改都已保存', { icon: 'success', duration: 1500 })
+      const reason = isLeft && { reason: 'unanswered' as const }
       return {
         success: !failedCount && !reason,
         total: results.length,

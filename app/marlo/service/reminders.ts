@@ -1,7 +1,7 @@
 // What the server has to remind of shows on this device: once, whatever is reloaded, and in whichever window is quicker.
 import { announce, type NotificationItem, normalizeNotification } from '#core/notification'
 import { mergeReminderConfig } from '#core/setting'
-import { fieldsOf, type Id, isOk, lookUp, rowsOf, toNumber } from '#core/value'
+import { fieldsOf, type Id, isOk, lookUp, rowsOf, textOf, toNumber } from '#core/value'
 import { NotificationApi } from '@/marlo/api/tallora/notification'
 import { router } from '@/marlo/router'
 import { isLocked } from '@/marlo/session/privacy-lock'
@@ -43,6 +43,8 @@ export function openNotification(about: About) {
 
 /** Marks as read what was tapped, and answers its page; several notices at once have none. */
 function pageOf(about: unknown) {
+  const { page } = fieldsOf(about)
+  if (page) return textOf(page)
   const item = normalizeNotification(about)
   if (item.type && item.id) void useNotificationStore().markAsRead(item.id)
   return targetOf(item)

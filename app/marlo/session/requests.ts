@@ -36,10 +36,10 @@ export function signRequests() {
     sessionRefused(token, isTold) {
       if (token !== storedToken()) return // another session has taken its place meanwhile
       if (token) {
-        useUserStore().resetUserData()
+        useUserStore().setToken()
         toast('您的登陆已过期')
       } else if (!isTold) return
-      if (canShowAuthModal()) void showAuthModal()
+      if (!token && canShowAuthModal()) void showAuthModal()
       else void redirectToLogin()
     },
   })

@@ -13,7 +13,7 @@ import {
 import { type Id, isOk } from '#core/value'
 import { DiaryApi } from '@/marlo/api/tallora/diary'
 import { today } from '@/marlo/helper/today'
-import { offlineRecords } from '@/marlo/offline/records'
+import { offlineRecords, type Update } from '@/marlo/offline/records'
 import { automationService } from '@/marlo/service/automation'
 
 type MoodStats = Awaited<ReturnType<typeof DiaryApi.getMoodStats>>['data']
@@ -56,7 +56,7 @@ export const useDiaryStore = defineStore('diary', () => {
   }
 
   /** An entry that is called by its beginning stays so when that changes. */
-  function updateDiary(changes: { id: Id } & Partial<Diary>) {
+  function updateDiary(changes: Update<Diary>) {
     const before = diaries.find(changes.id)
     const isNamed = before && ownTitle(before)
     const hasNewName = changes.title !== undefined && changes.title !== before?.title

@@ -11,6 +11,8 @@ type Call<Sent, Data = unknown> = (sent: Sent, options: CallOptions) => Reply<Da
  * the same: sent again it has the same id, and counts once. Each form has its own, a sheet a new one at each opening.
  */
 export class OneWrite {
+  /** By this a record that devices keep is known until the server has named it: made again, it is the same one. */
+  readonly tempId = newId('temp_')
   private unanswered: { sent: string; changeId: string; isChanged?: boolean } | undefined
 
   /** Something else than what was sent before, another code to join by say, is another write. */

@@ -2,10 +2,10 @@ import { defineStore } from 'pinia'
 import { computed, shallowReactive } from 'vue'
 import { buildPlanPayload, isLate, normalizePlan, type Plan, planStatus } from '#core/plan'
 import type { PlanPeriod } from '#core/plan-period'
-import { type Draft, type Fields, fieldsOf, type Id, isEqual } from '#core/value'
+import { type Fields, fieldsOf, type Id, isEqual } from '#core/value'
 import { PlanApi } from '@/marlo/api/tallora/plan'
 import { today } from '@/marlo/helper/today'
-import { offlineRecords } from '@/marlo/offline/records'
+import { offlineRecords, type Update } from '@/marlo/offline/records'
 import { writeAll } from '@/marlo/offline/write'
 import { sendUp } from './send-up'
 
@@ -52,7 +52,7 @@ export const usePlanStore = defineStore('plan', () => {
     ticked.set(id, isOverdue)
     return plans.update({ id, completed: !completed })
   }
-  function update(plan: { id: Id } & Draft<Plan>) {
+  function update(plan: Update<Plan>) {
     ticked.delete(plan.id)
     return plans.update(plan)
   }

@@ -4,12 +4,12 @@ import { addDays, toDateString, toDateTimeString } from '#core/date'
 import { followTick } from '#core/repeat'
 import { buildTaskPayload, firstDue, lastDayOf, normalizeTask, type Task, taskStatus } from '#core/task'
 import { withSteps } from '#core/task-due'
-import type { Draft, Fields, Id } from '#core/value'
+import type { Fields, Id } from '#core/value'
 import { percentOf, textOf, toNumber } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
 import { newId } from '@/marlo/helper/ids'
 import { today } from '@/marlo/helper/today'
-import { offlineRecords } from '@/marlo/offline/records'
+import { offlineRecords, type Update } from '@/marlo/offline/records'
 import { writeAll } from '@/marlo/offline/write'
 import { automationService } from '@/marlo/service/automation'
 import { fetchOnce } from '@/phone/early'
@@ -155,7 +155,7 @@ export const useTodoStore = defineStore('todo', () => {
     sortTasks,
     resetState,
     createTask: tasks.create,
-    updateTask: (change: { id: Id } & Draft<Task>) => tasks.update(withSteps(tasks.find(change.id), change)),
+    updateTask: (change: Update<Task>) => tasks.update(withSteps(tasks.find(change.id), change)),
     deleteTask: tasks.remove,
     updateTaskStatus,
     toggleTaskComplete,

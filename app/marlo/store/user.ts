@@ -39,6 +39,8 @@ function keptUser() {
   const isHis = storedToken() !== '' && sameId(kept.id, lastUser())
   return isHis ? { ...noUser(), ...kept } : noUser()
 }
+/** The session has ended by itself: whoever signs out takes the copy with him. */
+const isAway = () => storedToken() === '' && sameId(fieldsOf(getStorageSync(copyKey)).id, lastUser())
 export function keepUser(user: Partial<User>) {
   try {
     if (user.id) setStorageSync(copyKey, { ...user })
@@ -56,9 +58,15 @@ export const useUserStore = defineStore('user', {
     userInfo: keptUser(),
     userWallet: { balance: 0 },
     isLogin: storedToken() !== '',
+    /** His session has ended, by its age or from elsewhere: behind the sign-in page everything is as it was. */
+    isAway: isAway(),
     numData: noNumbers(),
     lastUpdateTime: 0,
   }),
+  getters: {
+    /** What pages show is his own; samples are for those who never signed in here. */
+    isKnown: state => state.isLogin || state.isAway,
+  },
   actions: {
     async getInfo() {
       asked = { token: storedToken(), at: Date.now(), reply: UserApi.getUserInfo() }
@@ -84,8 +92,10 @@ export const useUserStore = defineStore('user', {
       this.isLogin = token !== ''
       if (!token) {
         dropSession()
+        this.isAway = isAway()
         return false
       }
+      this.isAway = false
       const former = lastUser()
       const isOther = userId !== undefined && former !== undefined && !sameId(former, userId)
       // who came by a link, and signs in on its page, stays there, though somebody else had used the device before
@@ -103,6 +113,7 @@ export const useUserStore = defineStore('user', {
 
     /** Fetches the user's own data, at most once in five seconds. */
     async updateUserData() {
+      if (this.isAway) return
       if (!this.isLogin) {
         this.resetUserData()
         return
@@ -115,6 +126,7 @@ export const useUserStore = defineStore('user', {
 
     resetUserData() {
       dropSession()
+      keepUser({})
       this.$reset()
       useCartStore().emptyList()
     },

@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { syncedKinds } from '#core/kinds'
-import { type Fields, fieldsOf, type Id, listOf } from '#core/value'
-import { type VersionRecord, versionFields, withVersion } from '#core/versionHistory'
+import { compareTexts, type Fields, fieldsOf, type Id, listOf } from '#core/value'
+import { replacedVersions, type VersionRecord, versionFields, withVersion } from '#core/versionHistory'
 import { newId } from '@/marlo/helper/ids'
 import { getDeviceId } from '@/marlo/offline/device-id'
 import { ownKey, withRoom } from '@/marlo/offline/keep'
@@ -46,14 +46,24 @@ export const useVersionHistoryStore = defineStore('version-history', () => {
     versionHistoryList.value = list
   }
 
-  /** All of a type, or of one record; it may have had a temporary id at first. */
+  /**
+   * All of a type, or of one record, the newest first; it may have had a temporary id at first. What two devices wrote
+   * over each other comes with the records themselves.
+   */
   function findVersions(dataType: string, dataId?: Id) {
     const type = syncedKinds[dataType]
     const record = fieldsOf(dataId !== undefined && type && kinds.get(type)?.find(dataId))
     const ids = new Set([dataId, record.id, record.tempId].map(String))
-    return versionHistoryList.value.filter(
-      each => (!dataType || each.dataType === dataType) && (dataId === undefined || ids.has(String(each.dataId))),
+    const replaced = Object.entries(syncedKinds).flatMap(([list, kind]) =>
+      (kinds.get(kind)?.read() ?? []).flatMap(record => replacedVersions(list, { ...record })),
     )
+    // within a minute by two clocks, what gave way comes first: the user was sent here to find it
+    const minuteOf = ({ createdAt }: VersionRecord) => createdAt.slice(0, 16)
+    return [...replaced, ...versionHistoryList.value]
+      .filter(
+        each => (!dataType || each.dataType === dataType) && (dataId === undefined || ids.has(String(each.dataId))),
+      )
+      .sort((a, b) => compareTexts(minuteOf(b), minuteOf(a)))
   }
 
   /** Brings its record back as it was; what stood there becomes a version itself. */

@@ -25,6 +25,7 @@ export const SyncApi = productApi({
     loading: '正在同步离线变更...',
     timeout: 60000,
   }),
+  giveBack: post('/tallora/sync/give-back', { body: ['dataType', 'records'], loading: false, timeout: 30_000 }),
   getPendingChangesCount: get('/tallora/sync/pending-count', { loading: false }),
   getAuditTrail: get('/tallora/sync/audit-trail', { query: fields, loading: '正在获取审计轨迹...' }),
 })

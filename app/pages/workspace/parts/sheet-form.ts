@@ -9,7 +9,7 @@ interface SheetForm<Form extends object> {
   problem?(form: Form): string | undefined
   /** Both answer what was saved; nothing, when it wasn't. */
   create?(form: Form): Promise<unknown>
-  update(changes: Partial<Form> & { id: Id }): Promise<unknown>
+  update(changes: Partial<Form> & { id: Id; before: object }): Promise<unknown>
   /** Told after a change; '' where the page shows it anyway. */
   saved?: string
 }
@@ -40,7 +40,8 @@ export function useSheetForm<Form extends object>({
     if (wrong) return toast(wrong)
     const isNew = !id.value
     // the record may know by now what another device wrote: only what was changed here goes over it
-    const saved = isNew ? await create?.(filled) : await update({ ...changedFields(opened, filled), id: id.value })
+    const changes = { ...changedFields(opened, filled), id: id.value, before: opened }
+    const saved = await (isNew ? create?.(filled) : update(changes))
     if (!saved) return complain(isNew ? '创建失败' : '保存失败')
     toast(isNew ? '创建成功' : told, { icon: 'success' })
     isOpen.value = false

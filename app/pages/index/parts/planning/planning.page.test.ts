@@ -22,7 +22,7 @@ beforeEach(() => {
 test('a plan that another device deleted says so when it is ticked, and goes', async () => {
   const plans = [{ id: 7, title: '写年终总结', planType: 1 }]
   vi.stubGlobal('fetch', async (url: string) =>
-    Response.json(url.includes('list') ? { code: 0, data: plans } : { code: 410, msg: '这条规划已不存在' }),
+    Response.json(url.includes('list') ? { code: 0, data: plans.splice(0) } : { code: 410, msg: '这条规划已不存在' }),
   )
   const { load, toggle, store } = usePlanning()
   await load()

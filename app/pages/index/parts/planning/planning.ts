@@ -26,8 +26,8 @@ const pinsKey = 'tallora-plan-pins'
 /** The plans of one kind, how the user looks at them, and what he does to them in their rows. */
 export function usePlanning() {
   const samples = { plans: sampleStore(), years: sampleYears() }
-  const store = computed(() => (useUserStore().isLogin ? usePlanStore() : samples.plans))
-  const years = computed(() => (useUserStore().isLogin ? useFiveYearPlanStore() : samples.years))
+  const store = computed(() => (useUserStore().isKnown ? usePlanStore() : samples.plans))
+  const years = computed(() => (useUserStore().isKnown ? useFiveYearPlanStore() : samples.years))
   /** In the order in which they were made: a year that two of them have belongs to the earlier one. */
   const fiveYearPlans = computed(() => [...years.value.list].reverse())
 

@@ -34,7 +34,7 @@ export function useDashboardForm(address: Id) {
   async function save() {
     const form = { name: name.value, widgets: [...widgets.value] }
     const { create, update } = useDashboardStore()
-    const record = id.value ? await update({ ...changes.value, id: id.value }) : await create(form)
+    const record = id.value ? await update({ ...changes.value, id: id.value, before: saved.value }) : await create(form)
     if (!record) return false
     id.value = record.id
     saved.value = form

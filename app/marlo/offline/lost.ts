@@ -1,0 +1,34 @@
+// The server was put back from an older copy: what it had told since then is on devices alone.
+import { type DataType, type Gap, isWithin } from '#core/change'
+import { type Fields, isOk, toNumber } from '#core/value'
+import { SyncApi } from '@/marlo/api/tallora/sync'
+import type { Copy } from './copies'
+import * as outbox from './outbox'
+import { write } from './write'
+
+/** So many records go in one call. */
+const parcel = 50
+
+/**
+ * Gives back what this device holds of the lost state, before the server's list takes its place. Answers how many records
+ * that were; nothing, when nobody took them. Each start of the server leaves a gap: mostly nothing was lost in it.
+ */
+export async function giveBack(dataType: DataType, gaps: readonly Gap[], held: Copy, told: readonly Fields[]) {
+  const isLost = (count: unknown) => isWithin(gaps, toNumber(count))
+  const records = held.records as readonly Fields[]
+  const read = outbox.shown.value.news.filter(each => each.dataType === dataType && each.operation === 'read')
+  const lost = [...records, ...read.map(({ data }) => data)].filter(({ version }) => isLost(version))
+  for (let i = 0; i < lost.length; i += parcel) {
+    const reply = await SyncApi.giveBack(dataType, lost.slice(i, i + parcel), { silent: true, isKept: true })
+    if (!isOk(reply)) return undefined
+  }
+  if (isLost(held.version)) {
+    // what had been deleted there is back, too
+    const here = new Set(records.map(({ id }) => String(id)))
+    for (const { id, version } of told)
+      if (!here.has(String(id)) && toNumber(version) < held.version)
+        void write({ dataType, operation: 'delete', data: { id }, seen: toNumber(version) })
+  }
+  outbox.sendAgain(dataType)
+  return lost.length
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { merged } from './merge'
+
+const [rice, oil] = [
+  { title: '米', completed: false },
+  { title: '油', completed: false },
+]
+const bought = { ...rice, completed: true }
+
+test.each<[what: string, before: unknown, older: unknown, newer: unknown, both: unknown]>([
+  ['each added one', ['家'], ['家', '钱'], ['家', '书'], ['家', '钱', '书']],
+  ['each took one away', ['家', '钱', '书'], ['钱', '书'], ['家', '钱'], ['钱']],
+  ['both added the same', [], ['家'], ['家', '钱'], ['家', '钱']],
+  ['only one changed anything, its order say', ['家', '钱'], ['钱', '家'], ['家', '钱'], ['钱', '家']],
+  ['one ticked what the other gave a time', [rice], [bought], [{ ...rice, at: 8 }], [{ ...bought, at: 8 }]],
+  ['one ticked, the other added', [rice], [bought], [oil, rice], [oil, bought]],
+  ['two things have the same name', [rice], [rice, rice], [rice, oil], [rice, rice, oil]],
+  [
+    'a record of things',
+    { a: ['1'], b: '' },
+    { a: ['1', '2'], b: '' },
+    { a: ['1'], b: '多' },
+    { a: ['1', '2'], b: '多' },
+  ],
+])('%s', (_, before, older, newer, both) => expect(merged(before, older, newer)).toEqual(both))

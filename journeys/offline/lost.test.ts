@@ -1,0 +1,168 @@
+// Days of chance with two phones that write to the same texts, lists and pictures, from forms that stood open meanwhile,
+// on bad lines and with empty batteries, while the operator puts the server back from a copy, twice a day. In the end each
+// sentence that anybody typed can be found again, and nothing stands twice. SEEDS=1-1000 runs more of them.
+import process from 'node:process'
+import { expect, test, vi } from 'vitest'
+import { type Fields, fieldsOf, type Id, listOf, rowsOf } from '#core/value'
+import { chances, type Fate, pause, startWorld } from './device'
+
+const { device, person, makeCopy, putBack } = await startWorld({ isOnDisk: true })
+
+interface Store {
+  list: readonly Fields[]
+  fetch(): Promise<unknown>
+  create(record: Fields): Promise<unknown>
+  update(record: { id: Id } & Fields): Promise<unknown>
+  remove(id: Id): Promise<unknown>
+}
+type Device = Awaited<ReturnType<typeof device>>
+
+/** The app with its stores under the same names. */
+async function open(one: Device) {
+  const app = await one.open()
+  const { useDiaryStore } = await import('@/marlo/store/diary')
+  const { usePeriodStore } = await import('@/marlo/store/period')
+  const { kindOf } = await import('@/marlo/offline/kinds')
+  await Promise.all(['diary', 'period'].map(kindOf))
+  const stores = (): Record<string, Store> => {
+    const [memo, task, diary, period] = [app.memos(), app.todo(), useDiaryStore(), usePeriodStore()]
+    const named = (list: readonly object[], fetch: unknown, create: unknown, update: unknown, remove: unknown) =>
+      ({ list, fetch, create, update, remove }) as Store
+    return {
+      memo: named(memo.memoList, memo.fetchMemoList, memo.createMemo, memo.updateMemo, memo.deleteMemo),
+      task: named(task.taskList, task.fetchTaskList, task.createTask, task.updateTask, task.deleteTask),
+      diary: named(diary.diaryList, diary.fetchDiaryList, diary.createDiary, diary.updateDiary, diary.deleteDiary),
+      period: named(
+        period.periodList,
+        period.fetchPeriodList,
+        period.recordPeriod,
+        period.updatePeriodRecord,
+        period.deletePeriodRecord,
+      ),
+    }
+  }
+  return { ...app, stores }
+}
+type App = Awaited<ReturnType<typeof open>>
+
+/** What is typed in a kind, and of which things it has several. */
+const fields: Record<string, { texts: string[]; lists: Record<string, (text: string) => unknown> }> = {
+  memo: { texts: ['title', 'content'], lists: { tags: text => text } },
+  task: { texts: ['title', 'description'], lists: { tags: text => text, subtasks: title => ({ title }) } },
+  diary: { texts: ['content'], lists: { tags: text => text, images: text => `/infra/${text}.png` } },
+  period: { texts: ['note'], lists: { symptoms: text => text } },
+}
+const kinds = Object.keys(fields)
+
+const fates: Fate[] = ['is answered late', 'is lost', 'loses its answer', 'meets trouble']
+const [first = 1, last = 2] = (process.env.SEEDS ?? '').split('-').filter(Boolean).map(Number)
+
+test.each(Array.from({ length: last - first + 1 }, (_, i) => first + i))('days of chance, number %i', async seed => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const pick = chances(seed * 7919)
+  const user = await person()
+  const phones: { own: Device; app: App; form?: { kind: string; before: Fields } | undefined }[] = []
+  for (const name of ['phone', 'tablet']) {
+    const own = await device(`${name}_${seed}`)
+    const app = await open(own)
+    app.signIn(await user.signIn())
+    await Promise.all(Object.values(app.stores()).map(store => store.fetch()))
+    own.line.fate = () => fates[pick(10)] ?? 'arrives'
+    phones.push({ own, app })
+  }
+
+  /** What was typed and taken: what is refused stays in its form. */
+  const typed: string[] = []
+  const writes: Promise<unknown>[] = []
+  function write(work: Promise<unknown>, ...texts: string[]) {
+    writes.push(work.then(saved => saved && typed.push(...texts)))
+  }
+  function edit({ app }: (typeof phones)[number], kind: string, before: Fields, text: string) {
+    const { texts, lists } = fields[kind]!
+    const id = before.id as Id
+    const { update } = app.stores()[kind]!
+    const names = Object.keys(lists)
+    if (pick(2)) return write(update({ id, [texts[pick(texts.length)]!]: text, before }), text)
+    const name = names[pick(names.length)]!
+    const things = listOf(before[name])
+    if (things.length && !pick(3)) write(update({ id, [name]: things.slice(1), before }))
+    else write(update({ id, [name]: [...things, lists[name]!(text)], before }), text)
+  }
+  async function step(one: (typeof phones)[number], text: string) {
+    const { own, app } = one
+    const kind = kinds[pick(kinds.length)]!
+    const store = app.stores()[kind]!
+    const record = store.list[pick(Math.max(store.list.length, 1))]
+    const action = pick(24)
+    if (action === 0) {
+      own.line.network = own.line.network === 'none' ? 'wifi' : 'none'
+      app.networkChanged()
+    } else if (action === 1) {
+      if (pick(2)) await own.kill()
+      one.app = await open(own)
+    } else if (action < 4) void store.fetch()
+    else if (action < 6) void app.queueManager.processSoon()
+    else if (action < 10 || !record) {
+      const startDate = `2026-0${1 + pick(4)}-10`
+      const record = Object.fromEntries(fields[kind]!.texts.map(name => [name, text]))
+      write(store.create(kind === 'period' ? { ...record, startDate } : record), text)
+    } else if (action < 13) one.form = { kind, before: { ...record } }
+    else if (action < 16 && one.form) {
+      edit(one, one.form.kind, one.form.before, text)
+      one.form = undefined
+    } else if (action < 22) edit(one, kind, record, text)
+    else if (kind !== 'period') write(store.remove(record.id as Id))
+  }
+
+  /** Where the day begins, the copies are made, and the server is put back. */
+  const moments = [makeCopy, putBack, makeCopy, putBack]
+  for (const [i, happens] of [...moments, undefined].entries()) {
+    for (let count = 15 + pick(25); count > 0; count--) {
+      await step(phones[pick(2)]!, `第${seed}-${i}-${count}句`)
+      if (!pick(3)) await pause(pick(12))
+    }
+    await happens?.()
+  }
+
+  await Promise.all(writes)
+  for (const { own, app } of phones) {
+    Object.assign(own.line, { network: 'wifi', fate: () => 'arrives' })
+    if (!(await import('@/marlo/session/session')).storedToken()) app.signIn(await user.signIn())
+  }
+  const settle = async () => {
+    for (const { app } of [...phones, ...phones]) {
+      await app.settle()
+      await Promise.all(Object.values(app.stores()).map(store => store.fetch()))
+    }
+  }
+  await settle()
+  await settle()
+
+  const kept = async () =>
+    Object.fromEntries(await Promise.all(kinds.map(async kind => [kind, await user.list<Fields>(kind)] as const)))
+  const faults: string[] = []
+  const there = await kept()
+  for (const [kind, records] of Object.entries(there)) {
+    const { texts, lists } = fields[kind]!
+    const lookOf = (record: Fields) => JSON.stringify([...texts, ...Object.keys(lists)].map(name => record[name]))
+    const looks = phones.map(
+      ({ app }) => new Map(app.stores()[kind]!.list.map(each => [String(each.id), lookOf(each)])),
+    )
+    for (const id of new Set([...looks.flatMap(look => [...look.keys()]), ...records.map(({ id }) => String(id))])) {
+      const seen = [...looks.map(look => look.get(id)), records.some(each => String(each.id) === id)]
+      if (seen[0] !== seen[1] || !seen[0] || !seen[2])
+        faults.push(`${kind} ${id} is known differently: ${seen.join(' | ')}`)
+    }
+    const names = records.map(({ startDate, tempId }) => startDate ?? tempId)
+    for (const name of new Set(names))
+      if (names.indexOf(name) !== names.lastIndexOf(name)) faults.push(`${kind} ${name} stands twice`)
+  }
+  for (const { app } of phones) if (app.queue().totalCount) faults.push(`${app.queue().totalCount} changes wait`)
+
+  for (const entry of rowsOf(await user.ask('GET /tallora/trash')))
+    await user.ask(`POST /tallora/trash/restore/${fieldsOf(entry).id}`)
+  const found = JSON.stringify([await kept(), ...phones.map(({ own }) => own.own())])
+  for (const text of typed) if (!found.includes(text)) faults.push(`${text} is gone`)
+  expect(faults).toEqual([])
+})

@@ -1,0 +1,50 @@
+// What a device still holds when the database was put back from a copy, and the state that had told it is lost.
+import type { Replaced } from '#core/change'
+import { type Fields, idOf, listOf } from '#core/value'
+import { sql } from './database'
+import { dateTime, readAll, whole } from './fields'
+import type { AnyRecords } from './kinds'
+import { lastTexts, versionAt, type Written } from './newer'
+import { isFromGap } from './numbers'
+import { type Owner, ownerOf } from './owner'
+import { missing, refuse } from './refusal'
+import { replaced, tempId } from './rows'
+
+const about = { createTime: dateTime, updateTime: dateTime, version: whole, tempId, replaced }
+
+/**
+ * Takes a record as it was told, with the fields that only the server writes, too: it is the user's own. It counts as
+ * written when it was; whatever somebody has changed since the loss is weighed against it.
+ */
+export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
+  const { db, zone } = user
+  const [row, { version, ...kept }] = [readAll(kind.fields, told, zone) as Fields, readAll(about, told, zone)]
+  if (!isFromGap(db, version)) return
+  const former = Number(idOf(told.id))
+  // it may have been made again since the loss, and been deleted
+  for (const id of [former, kept.tempId && kind.idOf(user, kept.tempId)]) if (id) kind.recall(user, id)
+  const id = kind.find(user, sql`id = ${former}`)[0]?.id ?? kind.same(user, { ...row, tempId: kept.tempId })
+
+  if (id !== undefined) {
+    const [there, written]: [Fields, Written] = [{ ...kind.get(user, id) }, kind.written(user, id)]
+    // ids, too, follow the clock: one that was made since the loss is news in all its fields
+    const versionOf = (name: string) => written[name]?.[1] ?? (id > version ? id : 0)
+    // another device may have held a later state of the same time
+    const isStanding = (name: string) => versionOf(name) >= version && isFromGap(db, versionOf(name))
+    const said = Object.entries(row).filter(([name]) => !isStanding(name))
+    const before = said.map(([name]) => [name, versionOf(name) <= version ? there[name] : ''])
+    const then = { id: '', window: '', at: user.at, seen: version, seenFields: new URLSearchParams(), version }
+    const sent = { ...Object.fromEntries(said), before: Object.fromEntries(before) }
+    kind.device.update({ ...ownerOf(user.id, db, version, zone), device: then }, id, sent)
+    const now = { ...kind.get(user, id) }
+    const texts = [...listOf(kept.replaced), ...listOf(now.replaced)] as Replaced[]
+    texts.sort((a, b) => a.at - b.at)
+    kind.update(user, id, {}, lastTexts(texts, now, kind.fields))
+    return
+  }
+  const wholes = Object.entries(kind.fields).filter(([name, { parent }]) => parent && row[name])
+  if (kind.lacksWhole(user, row) && !wholes.every(([name, { parent }]) => isFromGap(db, Number(row[name]), parent)))
+    refuse(missing)
+  const written = Object.fromEntries(Object.keys(kind.fields).map(name => [name, [version, version, '']]))
+  kind.insert(user, { ...row, ...kept, version: versionAt(user), written, id: kind.lostId(user, former) })
+}
