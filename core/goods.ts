@@ -25,7 +25,13 @@ export interface Promotion {
   /** Milliseconds; 0 is no end. */
   promotionEndTime: number
 }
-export type SkuNow = Sku & Partial<Promotion>
+export interface SkuNow extends Sku, Partial<Promotion> {
+  /** What an activity asks for it beside its price: points, and money with them. */
+  point?: number
+  pointPrice?: number
+  /** So many are sold at once. */
+  limitCount?: number | undefined
+}
 
 /** What goods cost now beside their own prices. */
 export interface SettlementProduct {

@@ -1,6 +1,10 @@
 // Orders of the shop. Amounts are whole fen, times milliseconds.
 import { type DeliveryType, deliveryTypes, type Property } from './goods'
 
+/** What an order buys from: the shop, or an activity with a price of its own. */
+export const orderTypes = { ordinary: 0, seckill: 1, combination: 3, point: 4 } as const
+export type OrderType = (typeof orderTypes)[keyof typeof orderTypes]
+
 export const orderStatus = { unpaid: 0, paid: 10, shipped: 20, completed: 30, closed: 40 } as const
 
 /** What an order's line tells of the after-sale request for it. */
@@ -40,8 +44,12 @@ export interface TradeOrder {
   id: number
   /** The number that people see. */
   no: string
-  /** 0 is an ordinary one. */
+  /** One of `orderTypes`. */
   type: number
+  /** The activity that it buys from, if any. */
+  activityId: number
+  /** What it costs beside the money. */
+  usePoint: number
   /** One of `orderStatus`. */
   status: number
   /** 0 when nothing was to be paid. */
@@ -72,6 +80,8 @@ export interface TradeOrder {
   /** Each line has its comment; one that was refunded needs none. */
   commentStatus: boolean
   createTime: number
+  /** The group that it buys with, or wants to join; 0 if none. */
+  combinationRecordId: number
   items: TradeOrderItem[]
 }
 
@@ -81,8 +91,6 @@ export interface MembersOrder extends TradeOrder {
   payChannelName: string
   /** Pieces. */
   productCount: number
-  /** The group-buy that it is a part of. */
-  combinationRecordId?: number
 }
 
 /** What its buyer says of a line. */

@@ -4,7 +4,7 @@ import type { CouponTemplate } from './coupon'
 import type { TradeOrderItem } from './order'
 
 export interface Settlement {
-  /** 0 is an ordinary order: coupons and points are for these. */
+  /** One of `orderTypes`. Coupons, and points for money, are for ordinary ones. */
   type: number
   items: Pick<TradeOrderItem, 'skuId' | 'spuName' | 'picUrl' | 'properties' | 'price' | 'count'>[]
   price: {
@@ -24,5 +24,6 @@ export interface Settlement {
   /** Where it goes to. */
   address: Address | null
   totalPoint: number
+  /** What it takes of them. */
   usePoint: number
 }

@@ -84,9 +84,10 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
     connectionTimeout: 2 * minute,
     exposeHeadRoutes: false,
   })
-  app.addHook('onClose', () => {
+  app.addHook('onClose', async () => {
     clearInterval(tidying)
     clearTimeout(working)
+    await db.allNoted()
     close()
     if (isMemory) rmSync(dataDir, { recursive: true })
   })

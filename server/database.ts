@@ -62,7 +62,8 @@ export class Db {
   private nextSaving: Promise<void> | undefined
   /** Which files are written to: someone may put others in their place. */
   private readonly files: string = ''
-  private readonly afterwards: (() => void)[] = []
+  private readonly afterwards: (() => unknown)[] = []
+  private readonly underway = new Set<unknown>()
 
   readonly vault: Vault
   /** SQL reads it with `clock()`. */
@@ -178,14 +179,21 @@ export class Db {
       this.afterwards.length = length
       throw error
     }
-    if (!this.base.inTransaction) for (const last of this.afterwards.splice(0)) last()
+    if (!this.base.inTransaction) for (const last of this.afterwards.splice(0)) this.follow(last())
     return result
   }
 
   /** Does what can't be undone when the transaction is through, and not at all if it fails. */
-  after(work: () => void) {
+  after(work: () => unknown) {
     this.afterwards.push(work)
   }
+  private follow(work: unknown) {
+    if (!(work instanceof Promise)) return
+    this.underway.add(work)
+    void work.finally(() => this.underway.delete(work))
+  }
+  /** What was begun is noted before the database closes, or it would be done again: within three seconds. */
+  allNoted = () => Promise.race([Promise.allSettled(this.underway), pause(3000, undefined, { ref: false })])
 
   /**
    * Leaves nothing in the files of what was deleted. Traces stay where SQLite had moved rows, so the database is written

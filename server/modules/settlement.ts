@@ -50,9 +50,9 @@ export default routes('/trade/order', {
     body: asked,
     run({ user, house, body }): Settlement {
       const member = memberOf(house, user.id)
-      const { lines, taken, ...price } = settle(member, body)
+      const { type, activityId: _, usePoint, lines, taken, ...price } = settle(member, body)
       return {
-        type: 0,
+        type,
         items: lines,
         price,
         promotions: Object.entries(promotions).flatMap(([step, name]) => {
@@ -62,7 +62,7 @@ export default routes('/trade/order', {
         address:
           addresses.first(member, sql`id = ${body.addressId}`) ?? addresses.first(member, sql`defaultStatus`) ?? null,
         totalPoint: points.of(member),
-        usePoint: price.pointPrice,
+        usePoint: usePoint || price.pointPrice,
       }
     },
   },

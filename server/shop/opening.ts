@@ -9,6 +9,7 @@ import { skus, spus } from '../modules/spu'
 import type { Owner } from '../owner'
 import { type Article, assortment, stores } from './assortment'
 import { pictureOf } from './pictures'
+import { startActivities } from './specials'
 import { changeSku } from './stock'
 
 const day = 86_400_000
@@ -73,8 +74,7 @@ function openStores(house: Owner) {
   for (const { logo, ...store } of stores) pickUpStores.create(house, { ...store, logo: pictureOf(logo) })
 }
 
-export function openShop(house: Owner) {
-  house.db.transaction(() => openStores(house))
+function openShelves(house: Owner) {
   if (spus.first(house) || categories.first(house)) return
   house.db.transaction(() => {
     const sold = Object.entries(assortment).flatMap(([name, below]) => {
@@ -88,4 +88,10 @@ export function openShop(house: Owner) {
     const home = { name: '商城', property: { page: {}, navigationBar: {}, components: homeOf(sold) } }
     diyPages.insert(house, { id: homePage, ...home, createTime: house.now, updateTime: house.now })
   })
+}
+
+export function openShop(house: Owner) {
+  house.db.transaction(() => openStores(house))
+  openShelves(house)
+  house.db.transaction(() => startActivities(house))
 }

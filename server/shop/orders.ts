@@ -34,6 +34,9 @@ export const orders = valued(
   {
     no: text(20),
     type: whole,
+    activityId: id,
+    usePoint: whole,
+    combinationRecordId: id,
     status: whole,
     payOrderId: id,
     payTime: whole,
@@ -60,7 +63,7 @@ export const orders = valued(
     /** Its member has put it away; the shop keeps it. */
     isHidden: flag,
   },
-  { letter: 'D', index: ['status'], filters: ['status', 'commentStatus'] },
+  { letter: 'D', index: ['status', 'activityId'], filters: ['status', 'commentStatus'] },
 )
 export const orderItems = valued('orderItem', {
   orderId: id.partOf('order'),

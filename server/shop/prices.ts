@@ -1,5 +1,6 @@
 // What an order asks for, and what that costs now. Features bring their steps of the price in their own modules.
 import { deliveryTypes, onSale } from '#core/goods'
+import { type OrderType, orderTypes } from '#core/order'
 import { type PriceStep, type PriceStepName, priceOf } from '#core/price'
 import { flag, id, list, oneOf, record, text, type Values, within } from '../fields'
 import { skus, spus } from '../modules/spu'
@@ -19,6 +20,12 @@ export const asked = {
   receiverMobile: text(20),
   /** Whether points pay as much of it as they can. */
   pointStatus: flag,
+  /** At most one of these: the activity that it buys from. */
+  seckillActivityId: id,
+  combinationActivityId: id,
+  pointActivityId: id,
+  /** The group that it joins; without one it opens its own. */
+  combinationHeadId: id,
 }
 export type Asked = Values<typeof asked>
 
@@ -26,6 +33,41 @@ export type Asked = Values<typeof asked>
 type Maker = (member: Owner, asked: Asked) => PriceStep | undefined
 const makers = new Map<PriceStepName, Maker>()
 export const priceStep = (name: PriceStepName, maker: Maker) => void makers.set(name, maker)
+
+/** What an activity wants for one piece. With neither points nor a price, that is the goods' own. */
+interface Offer {
+  price: number
+  point?: number
+}
+interface Wanted {
+  activityId: number
+  skuId: number
+  count: number
+  groupId: number
+}
+type Seller = (member: Owner, wanted: Wanted) => Offer
+const sellers = new Map<OrderType, Seller>()
+/** Brings a kind of activity. It refuses whom it doesn't sell to: when he asks for the price, and when he orders. */
+export const sellAs = (type: OrderType, seller: Seller) => void sellers.set(type, seller)
+
+function activityOf({ seckillActivityId, combinationActivityId, pointActivityId }: Asked) {
+  const { ordinary, seckill, combination, point } = orderTypes
+  if (seckillActivityId) return { type: seckill, activityId: seckillActivityId }
+  if (combinationActivityId) return { type: combination, activityId: combinationActivityId }
+  return pointActivityId ? { type: point, activityId: pointActivityId } : { type: ordinary, activityId: 0 }
+}
+
+/** Nothing else lowers what an activity asks. What is had for points alone is sent free of charge. */
+function stepsOf(member: Owner, asked: Asked, offer: Offer | undefined): Parameters<typeof priceOf>[1] {
+  const from = (names: PriceStepName[]) =>
+    Object.fromEntries(names.map(name => [name, makers.get(name)?.(member, asked)]))
+  if (!offer) return from([...makers.keys()])
+  const price = offer.point ? offer.price : offer.price || Infinity
+  const atItsPrice: PriceStep = ({ lines }) => ({
+    lines: lines.map(line => ({ ...line, payPrice: Math.min(price, line.price) * line.count })),
+  })
+  return { ...(price && from(['freight'])), activity: atItsPrice }
+}
 
 /** The goods of an order with their price. Nobody but the shop says what they cost. */
 export function settle(member: Owner, asked: Asked) {
@@ -39,5 +81,10 @@ export function settle(member: Owner, asked: Asked) {
     return { spuId, skuId, categoryId, cartId, spuName, picUrl, properties, price, count }
   })
   if (!lines.length) refuse('请选择商品')
-  return priceOf(lines, Object.fromEntries([...makers].map(([name, maker]) => [name, maker(member, asked)])))
+  const { type, activityId } = activityOf(asked)
+  if (activityId && lines.length > 1) refuse('活动商品请单独购买')
+  const { skuId, count } = lines[0]!
+  const offer = sellers.get(type)?.(member, { activityId, skuId, count, groupId: asked.combinationHeadId })
+  const usePoint = (offer?.point ?? 0) * count
+  return { type, activityId, usePoint, ...priceOf(lines, stepsOf(member, asked, offer)) }
 }

@@ -1,4 +1,5 @@
 import { customRef } from 'vue'
+import { activityStatusAt, type Times } from '#core/activity'
 import { serverNow } from '@/marlo/offline/clock'
 
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -23,3 +24,8 @@ export function remainingTime(end: number | string) {
   const seconds = Math.max(0, Math.ceil(ms / 1000))
   return { h: Math.floor(seconds / 3600), m: Math.floor(seconds / 60) % 60, s: seconds % 60, ms }
 }
+
+/** Whether an activity is on. Templates that show it follow. */
+export const activityStatus = (times: Times) => activityStatusAt(times, clock.value)
+/** The time itself, for what else follows from it. */
+export const timeNow = () => clock.value

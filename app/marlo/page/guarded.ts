@@ -40,17 +40,29 @@ export interface Guarded {
 }
 
 /**
- * A page for signed-in users. Each time it comes to the top, the server is asked whether the session holds; then the
- * page loads, unless it did so less than `freshFor` milliseconds ago. While it is open it loads again when others have
- * changed a kind of record that it stands on.
+ * A page that everybody sees, or a part of one. It loads each time that it comes to the top, unless it did so less than
+ * `freshFor` milliseconds ago; and while it is open, when others have changed a kind of record that it stands on.
  */
-export function useGuardedPage(load: () => unknown, { freshFor = 0, standsOn = [] }: Guarded = {}) {
+export function useOpenPage(load: () => unknown, guarded: Guarded = {}) {
+  return useShownPage(load, () => true, guarded)
+}
+
+/** The same for signed-in users: before each load the server is asked whether the session holds. */
+export function useGuardedPage(load: () => unknown, guarded: Guarded = {}) {
+  return useShownPage(load, () => requireLogin({ verifyWithServer: true }), guarded)
+}
+
+function useShownPage(
+  load: () => unknown,
+  mayLoad: () => boolean | Promise<boolean>,
+  { freshFor = 0, standsOn = [] }: Guarded,
+) {
   const page = usePage()
   const { state, reload, loaded } = useLoad(load)
 
   onShow(async () => {
-    const isSignedIn = await requireLogin({ verifyWithServer: true })
-    if (isSignedIn && Date.now() - loaded.at >= freshFor) await reload()
+    const isAllowed = await mayLoad()
+    if (isAllowed && Date.now() - loaded.at >= freshFor) await reload()
   })
   const leave = newsCame.join(kinds => {
     if (!standsOn.some(kind => kinds.has(kind))) return

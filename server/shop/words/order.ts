@@ -6,6 +6,7 @@ import { sql } from '../../database'
 import { pickUpStores } from '../../modules/pickUpStore'
 import type { Owner } from '../../owner'
 import { refuse } from '../../refusal'
+import { whyHeld } from '../events'
 import { closeOrder, expressTracks, handOver, orderOf, orders, shipOrder } from '../orders'
 import type { Words } from '../words'
 
@@ -30,7 +31,9 @@ function aboutOrder(house: Owner, order: TradeOrder) {
 const waiting = (house: Owner, deliveryType: number) =>
   orders
     .ofAll(house, sql`status = ${orderStatus.paid} AND deliveryType = ${deliveryType}`)
-    .map(([member, { id }]) => aboutOrder(house, orderOf(member, id)))
+    .map(([member, { id }]) => ({ member, order: orderOf(member, id) }))
+    .filter(({ member, order }) => !whyHeld(member, order, 'handOut'))
+    .map(({ order }) => aboutOrder(house, order))
 
 export default {
   waits: house => ({

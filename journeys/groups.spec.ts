@@ -1,0 +1,80 @@
+import type { Page } from '@playwright/test'
+import { button, card, dialog, expect, signIn, start, test, top } from './fixture'
+
+/** Someone new who can be sent a parcel. */
+async function buyerOn(page: Page, address: string) {
+  await signIn(page, address)
+  const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? ''))
+  await page.request.post(`${address}/api/member/address/create`, {
+    headers: { authorization: `Bearer ${token}` },
+    data: {
+      name: '小明',
+      mobile: '13800000000',
+      areaName: '上海市',
+      detailAddress: '人民路 1 号',
+      defaultStatus: true,
+    },
+  })
+  return page
+}
+const otherPhone = async (page: Page, address: string) =>
+  buyerOn(await (await page.context().browser()!.newContext()).newPage(), address)
+
+async function choose(page: Page, way: RegExp, action: string) {
+  await button(page, way).click()
+  await dialog(page).getByRole('button', { name: '墨绿' }).click()
+  await dialog(page).getByRole('button', { name: action }).click()
+}
+async function order(page: Page) {
+  await button(page, '提交订单').click()
+  await top(page).getByText('模拟支付').click()
+  await button(page, '立即支付').click()
+  await expect(top(page).getByText('支付成功')).toBeVisible()
+}
+
+test('two buy as a group: the first hears of it at once, and a third is refused before he pays', async ({
+  page,
+  server,
+}) => {
+  const ann = await buyerOn(page, server.address)
+  await start(ann, '/#/pages/activity/groupon/list')
+  await card(ann, '双肩包').getByRole('button', { name: '去拼团' }).click()
+  await choose(ann, /立即开团/, '发起2人团')
+  await order(ann)
+  await button(ann, '我的拼团').click()
+  await button(ann, '邀请拼团').click()
+  await expect(button(ann, '邀请好友来拼团')).toBeVisible()
+  const link = ann.url()
+
+  const [bob, carl] = [await otherPhone(page, server.address), await otherPhone(page, server.address)]
+  for (const each of [bob, carl]) {
+    await start(each, link)
+    await choose(each, /立即参团/, '参加2人团')
+    await expect(top(each).getByText('￥142.00').last()).toBeVisible()
+  }
+  await order(bob)
+  await expect(top(ann).getByText('恭喜您~拼团成功')).toBeVisible({ timeout: 5000 })
+  await button(carl, '提交订单').click()
+  await expect(carl.getByText('该团已满员')).toBeVisible()
+  await carl.goBack()
+  await expect(top(carl).getByText('抱歉~该团已满员')).toBeVisible()
+
+  await button(ann, '查看订单').click()
+  await expect(top(ann).getByText('待发货')).toBeVisible()
+  await expect(button(ann, '申请售后')).toBeVisible()
+})
+
+test('whatever the hour, something is on sale for it', async ({ page, server }) => {
+  await buyerOn(page, server.address)
+  await start(page, '/#/pages/activity/seckill/list')
+  await button(page, '马上抢').first().click()
+  await button(page, /立即秒杀/).click()
+  const popup = dialog(page, '选择规格')
+  for (const choice of await popup.getByRole('group').all()) await choice.getByRole('button').first().click()
+  await popup.getByRole('button', { name: '增加' }).click()
+  await expect(popup.getByRole('button', { name: '增加' })).toBeDisabled() // two to each
+  await popup.getByRole('button', { name: '立即秒杀' }).click()
+  await order(page)
+  await start(page, '/#/pages/activity/seckill/list')
+  await expect(top(page).getByText(/限量 \d*8 件/)).toBeVisible()
+})

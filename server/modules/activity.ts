@@ -1,0 +1,26 @@
+import { runAt } from '#core/activity'
+import type { PromotionActivity } from '#core/goods'
+import { orderTypes } from '#core/order'
+import { slotOn } from '#core/seckill'
+import { id } from '../fields'
+import { routes } from '../routes'
+import { combinations } from '../shop/combinations'
+import { seckills, slots } from '../shop/seckills'
+
+export default routes('/promotion/activity', {
+  /** What a goods takes part in just now. */
+  'GET /list-by-spu-id': {
+    open: true,
+    query: { spuId: id },
+    run({ house, query }): PromotionActivity[] {
+      const isOn = ({ startTime, endTime }: { startTime: number; endTime: number }) =>
+        startTime <= house.at && house.at < endTime
+      const flash = seckills.find(house, query).filter(each => isOn(slotOn(house.at, slots.get(house, each.configId))))
+      const groupBuys = combinations.find(house, query).filter(each => isOn(runAt(each, house.at)))
+      return [
+        ...flash.map(({ id, name }) => ({ id, name, type: orderTypes.seckill })),
+        ...groupBuys.map(({ id, name }) => ({ id, name, type: orderTypes.combination })),
+      ]
+    },
+  },
+})
