@@ -31,14 +31,22 @@ const freeFrom = 5900
 /** For a parcel with so much in it. */
 export const freightOf = (goods: number) => (goods < freeFrom ? freight : 0)
 
-const toPay = (lines: readonly { payPrice: number }[]) => lines.reduce((sum, { payPrice }) => sum + payPrice, 0)
+export const toPay = (lines: readonly { payPrice: number }[]) => lines.reduce((sum, { payPrice }) => sum + payPrice, 0)
 
-/** Takes so much off, but no more than there is to pay: from each line its share, to the fen, on which refunds rest. */
-export function takeOff<Line extends { payPrice: number }>(lines: readonly Line[], amount: number): Line[] {
-  const total = toPay(lines)
+/**
+ * Takes so much off, but no more than there is to pay: from each line its share, to the fen, on which refunds rest. Lines
+ * that aren't meant stay as they are.
+ */
+export function takeOff<Line extends { payPrice: number }>(
+  lines: readonly Line[],
+  amount: number,
+  isMeant: (line: Line) => boolean = () => true,
+): Line[] {
+  const total = toPay(lines.filter(isMeant))
   const share = total && Math.min(amount, total) / total
   let before = 0
   return lines.map(line => {
+    if (!isMeant(line)) return line
     const from = Math.round(before * share)
     before += line.payPrice
     return { ...line, payPrice: line.payPrice - (Math.round(before * share) - from) }

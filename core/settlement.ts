@@ -1,6 +1,6 @@
 // What an order would cost, as the shop works it out before it is made. Amounts are whole fen.
 import type { Address } from './address'
-import type { CouponTemplate } from './coupon'
+import type { CouponOffer } from './coupon'
 import type { TradeOrderItem } from './order'
 
 export interface Settlement {
@@ -19,8 +19,8 @@ export interface Settlement {
   }
   /** What makes up the `discountPrice`. */
   promotions: { name: string; price: number }[]
-  /** Those of the member; `match` tells which are for this order. Absent as long as the shop has none. */
-  coupons?: (CouponTemplate & { match: boolean })[]
+  /** Those that the member can still use; `match` tells which are for this order. */
+  coupons: (CouponOffer & { match: boolean })[]
   /** Where it goes to. */
   address: Address | null
   totalPoint: number

@@ -45,11 +45,12 @@ function clockOf(zone: string) {
 
 /** What the clocks of a time zone show. */
 export const localTime = (at: number, zone: string): DateTime => clockOf(zone).format(at).replace(' ', 'T')
-/** When they show that. */
-export function instantOf(local: DateTime, zone: string) {
-  const shown = Date.parse(`${local}Z`)
+
+/** The moment at which the clocks of a time zone show this. */
+export function instantOf(time: DateTime, zone: string) {
+  const utc = Date.parse(`${time}Z`)
   const ahead = (at: number) => Date.parse(`${localTime(at, zone)}Z`) - at
-  return shown - ahead(shown - ahead(shown))
+  return utc - ahead(utc - ahead(utc)) // where summer time begins or ends, the first guess may be an hour off
 }
 
 function knownZone(zone: unknown) {

@@ -1,5 +1,5 @@
 import { sql } from '../database'
-import { id, text } from '../fields'
+import { id, list, text } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
@@ -20,4 +20,9 @@ export function withBelow(house: Owner, ids: readonly number[]): number[] {
 
 export default routes('/product/category', {
   'GET /list': { open: true, reads: ['productCategory'], run: ({ house }) => categories.find(house) },
+  'GET /list-by-ids': {
+    open: true,
+    query: { ids: list(id, 200) },
+    run: ({ house, query }) => categories.find(house, { id: query.ids }),
+  },
 })

@@ -6,7 +6,6 @@ import { askedToWithdraw, withdraw, withdrawals } from '../shop/commission'
 import {
   askedPage,
   askedTeam,
-  askedTime,
   ownRank,
   rankByPeople,
   rankByPrice,
@@ -17,11 +16,12 @@ import {
   withdrawalPage,
 } from '../shop/commissionLists'
 import { bind, mayEarn } from '../shop/promoters'
+import { range } from '../shop/range'
 import { memberOf } from '../valued'
 import { priceNow } from './discount'
 import { skus } from './spu'
 
-const timeOf = (query: Record<keyof typeof askedTime, Span[number]>): Span => [
+const timeOf = (query: Record<keyof typeof range, Span[number]>): Span => [
   query['createTime[0]'],
   query['createTime[1]'],
 ]
@@ -64,7 +64,7 @@ export default routes('', {
   },
 
   'GET /trade/brokerage-record/page': {
-    query: { ...askedPage, ...askedTime, bizType: whole, status: whole.or(null) },
+    query: { ...askedPage, ...range, bizType: whole, status: whole.or(null) },
     run: ({ user, query }) => recordPage(user, timeOf(query), query),
   },
   'GET /trade/brokerage-record/get-product-brokerage-price': {
@@ -81,7 +81,7 @@ export default routes('', {
     run: ({ user, body, settings }) => withdraw(user, body, settings),
   },
   'GET /trade/brokerage-withdraw/page': {
-    query: { ...askedPage, ...askedTime },
+    query: { ...askedPage, ...range },
     run({ user, query }) {
       const { list, total } = withdrawalPage(user, timeOf(query), query)
       return { list: list.map(inWords), total }

@@ -4,7 +4,8 @@ import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
 import { priceStep } from '../shop/prices'
-import { skus } from './spu'
+import { rewardFinder, shownReward } from '../shop/rewards'
+import { skus, spus } from './spu'
 
 /** What a variant costs until a time in milliseconds. They belong to the house. */
 export const discounts = records('discount', { skuId: id.partOf('sku'), price: whole, endTime: whole })
@@ -29,15 +30,22 @@ export default routes('/trade/order', {
   'GET /settlement-product': {
     open: true,
     query: { spuIds: list(id, 200) },
-    run: ({ house, query: { spuIds } }) =>
-      spuIds.map(spuId => ({
-        id: spuId,
-        skus: skus.find(house, { spuId }).flatMap(sku => {
-          const { id: promotionId, price: promotionPrice, endTime: promotionEndTime } = discountOf(house, sku) ?? {}
-          return promotionId
-            ? [{ id: sku.id, promotionType: limited, promotionId, promotionPrice, promotionEndTime }]
-            : []
-        }),
-      })),
+    run({ house, query: { spuIds } }) {
+      const categories = new Map(spus.find(house, { id: spuIds }).map(({ id, categoryId }) => [id, categoryId]))
+      const findReward = rewardFinder(house)
+      return spuIds.map(spuId => {
+        const reward = findReward({ spuId, categoryId: categories.get(spuId) ?? 0 })
+        return {
+          id: spuId,
+          skus: skus.find(house, { spuId }).flatMap(sku => {
+            const { id: promotionId, price: promotionPrice, endTime: promotionEndTime } = discountOf(house, sku) ?? {}
+            return promotionId
+              ? [{ id: sku.id, promotionType: limited, promotionId, promotionPrice, promotionEndTime }]
+              : []
+          }),
+          ...(reward && { rewardActivity: shownReward(reward) }),
+        }
+      })
+    },
   },
 })

@@ -4,6 +4,7 @@ import type { Settlement } from '#core/settlement'
 import { sql } from '../database'
 import type { Owner } from '../owner'
 import { routes } from '../routes'
+import { couponsFor } from '../shop/coupons'
 import { listen } from '../shop/events'
 import { points } from '../shop/ledgers'
 import { asked, priceStep, settle } from '../shop/prices'
@@ -50,7 +51,7 @@ export default routes('/trade/order', {
     body: asked,
     run({ user, house, body }): Settlement {
       const member = memberOf(house, user.id)
-      const { type, activityId: _, usePoint, lines, taken, ...price } = settle(member, body)
+      const { type, activityId, usePoint, lines, taken, ...price } = settle(member, body)
       return {
         type,
         items: lines,
@@ -59,6 +60,7 @@ export default routes('/trade/order', {
           const price = taken[step as PriceStepName]
           return price ? [{ name, price }] : []
         }),
+        coupons: activityId ? [] : couponsFor(member, body),
         address:
           addresses.first(member, sql`id = ${body.addressId}`) ?? addresses.first(member, sql`defaultStatus`) ?? null,
         totalPoint: points.of(member),

@@ -12,10 +12,11 @@ import {
 import { addDays, type DateTime } from '#core/date'
 import { lookUp, type Paged } from '#core/value'
 import { type Sql, sql } from '../database'
-import { dateTime, text, whole } from '../fields'
-import { houseId, houseOf, instantOf, type Owner } from '../owner'
+import { text, whole } from '../fields'
+import { houseId, houseOf, type Owner } from '../owner'
 import { commission } from './ledgers'
 import { whoBrought } from './promoters'
+import { createdBetween } from './range'
 
 export const askedPage = { pageNo: whole, pageSize: whole.or(10) }
 interface Page {
@@ -31,12 +32,8 @@ function pageOf<Row>({ db }: Owner, found: Sql, order: Sql, { pageNo, pageSize }
   }
 }
 
-/** The first and the last second of a time, on the clock of whoever asks. Without them it is all time. */
+/** The first and the last second of a time. Without them it is all time. */
 export type Span = readonly (DateTime | null | undefined)[]
-export const askedTime = { 'createTime[0]': dateTime, 'createTime[1]': dateTime }
-const within = (column: Sql, { zone }: Owner, [from, to]: Span) =>
-  sql`${column} >= ${from ? instantOf(from, zone) : 0}
-    AND ${column} < ${to ? instantOf(to, zone) + 1000 : Number.MAX_SAFE_INTEGER}`
 
 /** By the first word of what an entry was booked for. */
 const bizTypes: Record<string, number> = { order: 1, refund: 2, withdrawal: 3, return: 4 }
@@ -50,7 +47,7 @@ export function recordPage(member: Owner, time: Span, asked: Page & { bizType: n
     FROM commission AS entry
     LEFT JOIN earning ON event LIKE 'order %' AND earning.owner = entry.owner AND earning.no = substr(event, 7)
     WHERE entry.owner = ${member.id} AND substr(event, 1, instr(event, ' ') - 1) IN ${words}
-      AND ${within(sql`entry.createTime`, member, time)}`
+      AND ${createdBetween(member, time[0], time[1], sql`entry.createTime`)}`
   const wanted = asked.status === null ? found : sql`SELECT * FROM (${found}) WHERE status = ${asked.status}`
   const { list, total } = pageOf<BrokerageRecord & { event: string }>(member, wanted, sql`id DESC`, asked)
   return {
@@ -66,7 +63,7 @@ export const withdrawalPage = (member: Owner, time: Span, asked: Page) =>
   pageOf<Pick<BrokerageWithdraw, 'id' | 'type' | 'price' | 'status' | 'createTime'>>(
     member,
     sql`SELECT id, type, price, status, createTime FROM withdrawal
-      WHERE owner = ${member.id} AND ${within(sql`createTime`, member, time)}`,
+      WHERE owner = ${member.id} AND ${createdBetween(member, time[0], time[1], sql`createTime`)}`,
     sql`id DESC`,
     asked,
   )
@@ -121,7 +118,7 @@ export const rankByPeople = (member: Owner, time: Span, asked: Page) =>
     member,
     sql`SELECT user.id, avatar, nickname, count(*) AS brokerageUserCount
       FROM promoter JOIN user ON user.id = referrerId
-      WHERE promoter.owner = ${houseId} AND ${within(sql`bindTime`, member, time)} GROUP BY user.id`,
+      WHERE promoter.owner = ${houseId} AND ${createdBetween(member, time[0], time[1], sql`bindTime`)} GROUP BY user.id`,
     sql`brokerageUserCount DESC, id`,
     asked,
   )
@@ -130,7 +127,7 @@ const byPrice = sql`brokeragePrice DESC, id`
 const earners = (member: Owner, time: Span) =>
   sql`SELECT user.id, avatar, nickname, sum(price) AS brokeragePrice
     FROM earning JOIN user ON user.id = earning.owner
-    WHERE price > 0 AND ${within(sql`earning.createTime`, member, time)} GROUP BY user.id`
+    WHERE price > 0 AND ${createdBetween(member, time[0], time[1], sql`earning.createTime`)} GROUP BY user.id`
 export const rankByPrice = (member: Owner, time: Span, asked: Page) =>
   rankPage(member, earners(member, time), byPrice, asked)
 /** 0 for whoever earned nothing. */
@@ -143,7 +140,7 @@ export const ownRank = (member: Owner, time: Span) =>
 export function summaryOf(member: Owner): BrokerageUserSummary {
   const number = (query: Sql) => member.db.get<{ number: number }>(sql`SELECT (${query}) AS number`)!.number
   const yesterday = addDays(member.today, -1)
-  const time = within(sql`createTime`, member, [`${yesterday}T00:00:00`, `${yesterday}T23:59:59`])
+  const time = createdBetween(member, `${yesterday}T00:00:00`, `${yesterday}T23:59:59`)
   return {
     brokeragePrice: commission.of(member),
     frozenPrice: commission.frozen(member),

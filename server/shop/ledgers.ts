@@ -32,6 +32,8 @@ function ledger<E extends Debt = Entry>(kind: string, tooLittle: string) {
 
   return {
     rows: rows as Readable<typeof fields>,
+    /** What comes together of some rows. */
+    sum,
     /** What somebody has now. */
     of,
     frozen: (member: Owner) => sum(member, sql`countsFrom > ${member.at}`),

@@ -8,6 +8,7 @@ import { pickUpStores } from '../modules/pickUpStore'
 import { skus, spus } from '../modules/spu'
 import type { Owner } from '../owner'
 import { type Article, assortment, stores } from './assortment'
+import { openOffers } from './offers'
 import { pictureOf } from './pictures'
 import { startActivities } from './specials'
 import { changeSku } from './stock'
@@ -94,4 +95,5 @@ export function openShop(house: Owner) {
   house.db.transaction(() => openStores(house))
   openShelves(house)
   house.db.transaction(() => startActivities(house))
+  house.db.transaction(() => openOffers(house))
 }

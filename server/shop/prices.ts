@@ -18,6 +18,8 @@ export const asked = {
   pickUpStoreId: id,
   receiverName: text(20),
   receiverMobile: text(20),
+  /** 0 is none. */
+  couponId: id,
   /** Whether points pay as much of it as they can. */
   pointStatus: flag,
   /** At most one of these: the activity that it buys from. */

@@ -1,5 +1,6 @@
 // Goods as the shop's lists and pages show them: with what their variants cost now.
 import { type SettlementProduct, type Spu, withPromotions } from '#core/goods'
+import { type Envelope, fieldsOf, isOk, rowsOf } from '#core/value'
 import { TradeOrderApi } from '@/marlo/api/trade/order'
 import { dataFrom } from '@/marlo/store/answers'
 
@@ -9,4 +10,12 @@ export async function mergeSettlementPrices(goods: readonly Spu[]): Promise<Spu[
   const ids = goods.map(({ id }) => id).join(',')
   const products = (await dataFrom(TradeOrderApi.getSettlementProduct(ids))) as SettlementProduct[] | null
   return goods.map(spu => withPromotions(spu, products ?? []))
+}
+
+/** An answer of goods, all of them or a page, with their prices now. */
+export async function withPricesNow(answer: Promise<Envelope | false>) {
+  const reply = await answer
+  if (!isOk(reply)) return reply
+  const list = await mergeSettlementPrices(rowsOf(reply.data) as Spu[])
+  return { ...reply, data: { ...fieldsOf(reply.data), list } }
 }

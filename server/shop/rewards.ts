@@ -1,0 +1,67 @@
+// What the shop takes off for whoever buys much of some goods.
+import { offerScopes, type RewardActivity, rewardOff, rewardText } from '#core/coupon'
+import { takeOff, toPay } from '#core/price'
+import { sql } from '../database'
+import { due } from '../due'
+import { flag, id, list, oneOf, record, text, whole } from '../fields'
+import { houseOf, type Owner } from '../owner'
+import { records } from '../records'
+import { priceStep } from './prices'
+import { nextRound } from './rounds'
+import { scopeOf } from './scope'
+
+/** They belong to the house. */
+export const rewards = records(
+  'rewardActivity',
+  {
+    title: text(50).required,
+    startTime: whole,
+    endTime: whole,
+    productScope: oneOf(...Object.values(offerScopes)),
+    productSpuIds: list(id, 200),
+    rules: list(record({ limit: whole, discountPrice: whole }).required, 10),
+    /** When its time is over, it begins anew. */
+    isRenewed: flag,
+  },
+  { order: sql`id` },
+)
+due('rewards', function* (house) {
+  for (const { id, startTime, endTime } of rewards.find(house, sql`isRenewed AND endTime <= ${house.at}`))
+    yield () => {
+      const [start, end] = nextRound(house.at, [startTime, endTime])
+      rewards.update(house, id, { startTime: start, endTime: end })
+    }
+})
+
+const isRunning = (at: number) => sql`startTime <= ${at} AND endTime > ${at}`
+
+export const runningReward = (house: Owner, id: number) =>
+  rewards.first(house, sql`id = ${id} AND ${isRunning(house.at)}`)
+
+export const shownReward = (reward: ReturnType<typeof rewards.get>): RewardActivity => {
+  const { id, title, startTime, endTime, productScope, productSpuIds, rules } = reward
+  const told = rules.map(rule => ({ description: rewardText(rule) }))
+  return { id, title, startTime, endTime, productScope, productSpuIds, rules: told }
+}
+
+/** Finds the one activity that counts for goods: of several the one that was made first. */
+export function rewardFinder(house: Owner) {
+  const running = rewards.find(house, isRunning(house.at)).map(reward => ({
+    ...reward,
+    covers: scopeOf(house, reward.productScope, reward.productSpuIds),
+  }))
+  return (goods: { spuId: number; categoryId: number }) => running.find(({ covers }) => covers(goods))
+}
+priceStep('reward', member => {
+  const find = rewardFinder(houseOf(member))
+  return ({ lines }) => {
+    const all = new Set(lines.map(find))
+    let left = lines
+    for (const reward of all)
+      if (reward) {
+        const isMeant = (line: (typeof lines)[number]) => find(line) === reward
+        left = takeOff(left, rewardOff(reward.rules, toPay(left.filter(isMeant))), isMeant)
+      }
+    return { lines: left }
+  }
+})
