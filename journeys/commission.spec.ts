@@ -1,14 +1,8 @@
-import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
-import process from 'node:process'
 import type { Page } from '@playwright/test'
 import Database from 'better-sqlite3'
-import { button, dialog, expect, signIn, start, test, top } from './fixture'
+import { button, dialog, expect, shop, signIn, start, test, top } from './fixture'
 
-const shop = (dataDir: string, ...said: string[]) =>
-  execFileSync(process.execPath, [`${process.env.DIST ?? 'dist'}/server/shop.js`, ...said], {
-    env: { ...process.env, DATA_DIR: dataDir },
-  })
 /** What can't be said to the shop: opens a store, lets a week go by. */
 function write(dataDir: string, query: string) {
   const db = new Database(join(dataDir, 'tallora.db'))

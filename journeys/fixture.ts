@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -33,6 +33,13 @@ export async function startServer(dataDir: string, { dist = process.env.DIST ?? 
     },
   }
 }
+
+/** What `npm run shop` prints for these words, beside the server. */
+export const shop = (dataDir: string, ...said: string[]) =>
+  execFileSync(process.execPath, [`${process.env.DIST ?? 'dist'}/server/shop.js`, ...said], {
+    env: { ...process.env, DATA_DIR: dataDir },
+    encoding: 'utf8',
+  })
 
 /** Toasts go by faster than a busy machine looks: the page keeps what they told. */
 function keepToasts() {

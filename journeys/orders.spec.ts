@@ -1,7 +1,5 @@
-import { execFileSync } from 'node:child_process'
-import process from 'node:process'
 import type { Page } from '@playwright/test'
-import { button, dialog, expect, seeToast, signIn, start, test, top } from './fixture'
+import { button, dialog, expect, seeToast, shop, signIn, start, test, top } from './fixture'
 
 /** What somebody asks the shop for, as his app does. */
 async function buyerOn(page: Page, address: string) {
@@ -31,18 +29,13 @@ async function buyerOn(page: Page, address: string) {
 }
 
 test('someone follows his parcel, keeps one thing and says so, and sends the other back', async ({ page, server }) => {
-  const shop = (...said: string[]) =>
-    execFileSync(process.execPath, [`${process.env.DIST ?? 'dist'}/server/shop.js`, ...said], {
-      env: { ...process.env, DATA_DIR: server.dataDir },
-      encoding: 'utf8',
-    })
   const no = await (await buyerOn(page, server.address)).buys('随行杯', '钢笔')
   await start(page, '/#/pages/order/list')
   await expect(button(page, new RegExp(`${no}.*待发货`))).toBeVisible()
 
   // the list is open while the shop works
-  shop('ship', no, '顺丰', 'SF1')
-  shop('track', no, '快递员 13912345678 正在派送')
+  shop(server.dataDir, 'ship', no, '顺丰', 'SF1')
+  shop(server.dataDir, 'track', no, '快递员 13912345678 正在派送')
   await button(page, '查看物流').click()
   await expect(button(page, '拨打 13912345678')).toBeVisible()
   await page.goBack()
@@ -57,15 +50,15 @@ test('someone follows his parcel, keeps one thing and says so, and sends the oth
   await button(page, '提交').click()
   const request = button(page, /服务单号.*申请中/)
   const [afterSale = ''] = (await request.innerText()).match(/S\d+/) ?? []
-  shop('returns-to', '小王', '上海市三号')
-  shop('agree', afterSale)
+  shop(server.dataDir, 'returns-to', '小王', '上海市三号')
+  shop(server.dataDir, 'agree', afterSale)
   await button(page, /服务单号.*待寄回/).click()
   await expect(top(page).getByText('小王 上海市三号')).toBeVisible()
   await button(page, '填写退货').click()
   await top(page).getByPlaceholder('请填写物流单号').fill('ZT1')
   await button(page, '提交').click()
   await expect(top(page).getByText('商品已寄出，等待商家收货')).toBeVisible()
-  shop('restock', afterSale)
+  shop(server.dataDir, 'restock', afterSale)
   await expect(top(page).getByText('款项已退回')).toBeVisible()
 
   await start(page, '/#/pages/order/list?type=4')

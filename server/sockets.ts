@@ -4,7 +4,7 @@ import websocket, { type WebSocket } from '@fastify/websocket'
 import type { FastifyInstance } from 'fastify'
 import { fieldsOf, parseJson, textOf } from '#core/value'
 import { networkOf } from './answer'
-import { type Db, sql } from './database'
+import { type Db, sql, whenFree } from './database'
 import { id, text } from './fields'
 import { openSignIns, sessionOf } from './member/sessions'
 import { marksOf, newsFor } from './news'
@@ -49,15 +49,12 @@ function say(socket: WebSocket, type: string, content: string) {
   else socket.send(JSON.stringify({ type, content }))
 }
 
-/** Outside a request a failure, a full disk say, would end the server. */
-function attempt(work: () => void, giveUp?: () => void) {
-  try {
-    work()
-  } catch (error) {
+/** Outside a request a failure, a full disk say, would end the server. While the shop's command writes, this waits. */
+const attempt = (work: () => void, giveUp = () => {}) =>
+  whenFree(async () => work(), second / 2).catch(error => {
     console.error('sockets', error)
-    giveUp?.()
-  }
-}
+    giveUp()
+  })
 
 /** A foreign page gets no socket: browsers tell which one asks. */
 const isWelcome = ({ origin, req: { url, headers } }: { origin?: string; req: IncomingMessage }) =>

@@ -142,7 +142,11 @@ test('a socket is open while the app is in front; where nobody answers, it is tr
   await page.clock.install()
   await page.goto('/')
   await page.evaluate(() =>
-    phone.keepSocket('/line', { greeting: async () => 'hello', heard: text => phone.log.push(text) })(),
+    phone.keepSocket('/line', {
+      greeting: async () => 'hello',
+      heard: text => phone.log.push(text),
+      stands: isOpen => Object.assign(phone.log, { 0: isOpen ? 'open' : 'closed' }),
+    })(),
   )
   for (let second = 0; second < 60; second++) await page.clock.runFor(1000)
   expect(tries).toBeGreaterThan(3)
@@ -153,6 +157,8 @@ test('a socket is open while the app is in front; where nobody answers, it is tr
   await page.context().setOffline(false)
   await expect.poll(() => page.evaluate(() => phone.log.includes('hello!'))).toBe(true)
   expect(open.size).toBe(1)
+  const state = () => page.evaluate(() => phone.log[0])
+  expect(await state()).toBe('open')
   const show = (isHidden: boolean) =>
     page.evaluate(isHidden => {
       Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true })
@@ -160,6 +166,7 @@ test('a socket is open while the app is in front; where nobody answers, it is tr
     }, isHidden)
   await show(true)
   await expect.poll(() => open.size).toBe(0)
+  expect(await state()).toBe('closed')
   await show(false)
   await expect.poll(() => open.size).toBe(1)
 })

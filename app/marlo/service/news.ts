@@ -1,9 +1,13 @@
 // What others write, and the user himself on his other devices, comes by itself. The server tells how often what he sees
 // has changed, by kind; the device asks for what is new where a count has moved.
+import { ref } from 'vue'
 import { type Fields, isRecord } from '#core/value'
 import { callsInTurn } from '@/marlo/helper/in-turn'
 import { kinds } from '@/marlo/offline/kinds'
 import { newsCame, userChanged } from '@/marlo/seams'
+
+/** The server can tell something by itself just now. */
+export const isHeard = ref(false)
 
 let heard: Fields | undefined
 /** Lists that are to be asked for what is new, and those of which the answer got lost. */

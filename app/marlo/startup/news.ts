@@ -5,7 +5,7 @@ import { env } from '@/marlo/config'
 import { windowId } from '@/marlo/offline/device-id'
 import { app } from '@/marlo/request/app'
 import { messageCame, userChanged } from '@/marlo/seams'
-import { hearNews } from '@/marlo/service/news'
+import { hearNews, isHeard } from '@/marlo/service/news'
 import { signedInUser } from '@/marlo/session/session'
 import { useUserStore } from '@/marlo/store/user'
 import { keepSocket } from '@/phone/socket'
@@ -21,6 +21,9 @@ export default function listen() {
       const { type, content } = fieldsOf(parseJson(message))
       if (type === 'news') hearNews(parseJson(content))
       else messageCame.run({ type: textOf(type), content: textOf(content) })
+    },
+    stands(isOpen) {
+      isHeard.value = isOpen
     },
   })
   watch(() => useUserStore().isLogin, begin, { immediate: true })

@@ -1,0 +1,75 @@
+import { join } from 'node:path'
+import type { Route } from '@playwright/test'
+import Database from 'better-sqlite3'
+import { button, dialog, expect, shop, signIn, start, test, top } from './fixture'
+
+test('someone shows customer service an order and a picture, and finds the answer after a tunnel', async ({
+  page,
+  server,
+}) => {
+  const { userId } = await signIn(page, server.address)
+  const db = new Database(join(server.dataDir, 'tallora.db'))
+  const order =
+    "INSERT INTO 'order' (owner, no, payPrice, pickUpVerifyCode, isHidden) VALUES (?, 'D1', 3900, '1234567890', 0)"
+  const { lastInsertRowid } = db.prepare(order).run(userId)
+  db.prepare("INSERT INTO orderItem (owner, orderId, spuName, count) VALUES (?, ?, '马克杯', 1)").run(
+    userId,
+    lastInsertRowid,
+  )
+  db.close()
+
+  await start(page, '/#/pages/chat/index')
+  await expect(top(page).getByText('还没有消息')).toBeVisible()
+  await expect(top(page).getByText('连接客服成功')).toBeVisible()
+  const messages = top(page).getByRole('listitem')
+
+  await button(page, '更多').click()
+  await dialog(page).getByRole('button', { name: '订单', exact: true }).click()
+  const sent = page.waitForRequest('**/kefu-message/send')
+  await dialog(page, '我的订单')
+    .getByRole('button', { name: /D1.*马克杯/ })
+    .click()
+  expect((await sent).postData()).not.toContain('1234567890')
+  await expect(messages.getByRole('button', { name: /D1.*39\.00/ })).toBeVisible()
+
+  await button(page, '更多').click()
+  const chooser = page.waitForEvent('filechooser')
+  await dialog(page).getByRole('button', { name: '图片', exact: true }).click()
+  await (await chooser).setFiles('app/public/icons/app-180.png')
+  await expect(button(page, '查看大图')).toBeVisible()
+
+  // the answer to this one gets lost: the text stays, and sent again it counts once
+  const field = top(page).getByPlaceholder('请输入你要咨询的问题')
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/kefu-message/send', loseAnswer, { times: 1 })
+  await field.fill('<b>在吗')
+  await button(page, '发送').click()
+  await expect(field).toHaveValue('<b>在吗')
+  await button(page, '发送').click()
+  await expect(field).toHaveValue('')
+  await expect(messages).toHaveCount(3)
+  await expect(messages.last()).toHaveText('<b>在吗')
+
+  await page.context().setOffline(true)
+  await expect(top(page).getByText('会话重连中')).toBeVisible()
+  expect(shop(server.dataDir, 'chat', String(userId))).toContain('<b>在吗')
+  shop(server.dataDir, 'answer', String(userId), '在的')
+  await page.context().setOffline(false)
+  await expect(messages.filter({ hasText: '在的' })).toHaveCount(1)
+  shop(server.dataDir, 'answer', String(userId), '请讲')
+  await expect(messages.last()).toHaveText('请讲')
+  await expect(messages).toHaveCount(5)
+})
+
+test('the questions stand in the shop’s menu, and the way back leads there', async ({ page }) => {
+  await page.goto('/#/pages/index/page?id=1')
+  await button(page, /常见问题/).click()
+  await expect(top(page).getByRole('heading', { name: '怎样联系客服？' })).toBeVisible()
+  await page.goBack()
+  await button(page, /系统设置/).click()
+  await expect(top(page).getByText('当前版本')).toBeVisible()
+  await expect(button(page, '退出登录')).toBeHidden()
+})
