@@ -1,22 +1,18 @@
-import { join } from 'node:path'
 import type { Route } from '@playwright/test'
-import Database from 'better-sqlite3'
-import { button, dialog, expect, shop, signIn, start, test, top } from './fixture'
+import { button, dialog, expect, shop, signIn, start, test, top, write } from './fixture'
 
 test('someone shows customer service an order and a picture, and finds the answer after a tunnel', async ({
   page,
   server,
 }) => {
   const { userId } = await signIn(page, server.address)
-  const db = new Database(join(server.dataDir, 'tallora.db'))
-  const order =
-    "INSERT INTO 'order' (owner, no, payPrice, pickUpVerifyCode, isHidden) VALUES (?, 'D1', 3900, '1234567890', 0)"
-  const { lastInsertRowid } = db.prepare(order).run(userId)
-  db.prepare("INSERT INTO orderItem (owner, orderId, spuName, count) VALUES (?, ?, '马克杯', 1)").run(
+  const order = write(
+    server.dataDir,
+    "INSERT INTO 'order' (owner, no, payPrice, pickUpVerifyCode, isHidden) VALUES (?, 'D1', 3900, '1234567890', 0)",
     userId,
-    lastInsertRowid,
   )
-  db.close()
+  const item = "INSERT INTO orderItem (owner, orderId, spuName, count) VALUES (?, ?, '马克杯', 1)"
+  write(server.dataDir, item, userId, order)
 
   await start(page, '/#/pages/chat/index')
   await expect(top(page).getByText('还没有消息')).toBeVisible()

@@ -1,15 +1,6 @@
-import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import Database from 'better-sqlite3'
-import { button, dialog, expect, shop, signIn, start, test, top } from './fixture'
+import { button, dialog, expect, shop, signIn, start, test, top, write } from './fixture'
 
-/** What can't be said to the shop: opens a store, lets a week go by. */
-function write(dataDir: string, query: string) {
-  const db = new Database(join(dataDir, 'tallora.db'))
-  const { lastInsertRowid } = db.prepare(query).run()
-  db.close()
-  return Number(lastInsertRowid)
-}
 async function call(page: Page, method: string, path: string, data?: object) {
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? '""'))
   const headers = { authorization: `Bearer ${token}`, 'change-id': `change_${method}${path}` }

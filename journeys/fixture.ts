@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import process from 'node:process'
 import { createInterface } from 'node:readline'
 import { test as base, expect, type Locator, type Page, type Request } from '@playwright/test'
+import Database from 'better-sqlite3'
 
 interface Server {
   address: string
@@ -40,6 +41,15 @@ export const shop = (dataDir: string, ...said: string[]) =>
     env: { ...process.env, DATA_DIR: dataDir },
     encoding: 'utf8',
   })
+
+/** Writes what no call can, a week that goes by say; answers the new row's id. */
+export function write(dataDir: string, query: string, ...values: unknown[]) {
+  const db = new Database(join(dataDir, 'tallora.db'))
+  db.function('clock', () => Date.now()) // the database counts by it
+  const { lastInsertRowid } = db.prepare(query).run(...values)
+  db.close()
+  return Number(lastInsertRowid)
+}
 
 /** Toasts go by faster than a busy machine looks: the page keeps what they told. */
 function keepToasts() {

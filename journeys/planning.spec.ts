@@ -122,6 +122,7 @@ test('without a network from the start: the room of an exam, a tick, next week; 
   await dialog(page, '起始时间').getByText('16日').dispatchEvent('click')
   await button(page, '确定').click()
   await button(page, '保存').click()
+  await expect(dialog(page)).toHaveCount(0)
   await start(page, '/#/pages/index/planning')
   await expect(card(page, '复习线代')).toContainText('3月16日 — 3月22日')
 
