@@ -1,5 +1,5 @@
 // The app's pages, as the page stack needs them. A page's file is found by its route.
-import { type Component, h } from 'vue'
+import type { Component } from 'vue'
 import { AppConfig } from '@/marlo/config'
 import { entryPage, routes } from '@/marlo/config/routes'
 import type { Pages } from '@/phone/nav'
@@ -24,18 +24,17 @@ const files: Record<string, Load> = {
 }
 
 const registered: Pages['routes'] = Object.fromEntries(
-  routes.map(({ meta }) => [
-    meta.route,
-    { title: meta.navigationBar.titleText ?? '', pullDownRefresh: meta.enablePullDownRefresh ?? false },
-  ]),
+  routes
+    .filter(({ meta }) => `./${meta.route}.vue` in files)
+    .map(({ meta }) => [
+      meta.route,
+      { title: meta.navigationBar.titleText ?? '', pullDownRefresh: meta.enablePullDownRefresh ?? false },
+    ]),
 )
 for (const file in workshop) registered[file.slice(2, -4)] ??= { title: '工作间', pullDownRefresh: false }
 
 async function load(route: string): Promise<Component> {
-  const file = files[`./${route}.vue`]
-  if (file) return (await file()).default
-  const { default: unbuilt } = await import('@/marlo/components/m-unbuilt/m-unbuilt.vue')
-  return () => h(unbuilt, { route, title: registered[route]?.title ?? '' })
+  return (await files[`./${route}.vue`]!()).default
 }
 
 export const pages: Pages = {

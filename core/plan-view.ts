@@ -28,8 +28,10 @@ export interface PlanGroup {
 export const dayRange = (start: Day, end: Day) => `${dayTitle(start)} — ${dayTitle(end)}`
 
 /** When a plan is for: one for several years says which. */
-export const planRange = ({ type, startDate, endDate }: Plan) =>
-  type === 'fiveyear' ? `${yearOf(startDate)} — ${yearOf(endDate)}` : dayRange(startDate, endDate)
+export function planRange({ type, startDate, endDate }: Plan) {
+  if (!endDate) return dayTitle(startDate)
+  return type === 'fiveyear' ? `${yearOf(startDate)} — ${yearOf(endDate)}` : dayRange(startDate, endDate)
+}
 
 /** What the page calls a period: in its banner, and over the plans that were made for it. */
 export function periodNames(kind: PlanKind, { start, end }: PlanPeriod, { label, startYear, endYear }: FiveYearPlan) {

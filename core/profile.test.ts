@@ -28,14 +28,6 @@ test('whoever changes the lock knows its passcode, and gives the new one twice',
   expect(profile.newPasscodeFault('0000', '0000')).toBeUndefined()
 })
 
-test.each([
-  [{ id: 42, mobile: '13900139001' }, 'QUEN000042'],
-  [{ id: 0, userId: '', uid: 'u-12345678' }, 'QUEN345678'],
-  [{ mobile: '139-0013-9001' }, 'QUEN139001'],
-  [{ id: 'abc' }, 'QUEN888888'],
-  [undefined, 'QUEN888888'],
-])('the code of %o is %s', (user, code) => expect(profile.buildUserCode(user)).toBe(code))
-
 test('the device counts its tasks', () => {
   const tasks = [{ status: 2 }, { status: 2 }, { repeatType: 1 }].map(normalizeTask)
   const counted = { created: 3, completed: 2, pending: 1, task: 3, repeat: 1, schedule: 0 }

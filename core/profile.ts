@@ -3,7 +3,6 @@ import { noStats, type UserStats } from './experience'
 import { maskMobile } from './session'
 import { hashPasscode, isLockOn, type PrivacyConfig, type ReminderConfig } from './setting'
 import type { Task } from './task'
-import { fieldsOf, textOf } from './value'
 
 export const accountSummary = (mobile: string) =>
   mobile.length < 7 ? '待绑定手机号与登录密码' : `手机号 ${maskMobile(mobile)}`
@@ -42,13 +41,6 @@ export function passcodeFault(config: PrivacyConfig, passcode: string) {
 export function newPasscodeFault(passcode: string, repeated: string) {
   if (!/^\d{4,6}$/.test(passcode)) return '请输入 4 到 6 位数字密码'
   return passcode === repeated ? undefined : '两次输入的密码不一致'
-}
-
-/** By which others are invited: 'QUEN' and six digits. */
-export function buildUserCode(user?: unknown) {
-  const { id, userId, uid, mobile } = fieldsOf(user)
-  const digits = textOf([id, userId, uid, mobile].find(Boolean)).replace(/\D/g, '') || '888888'
-  return `QUEN${digits.slice(-6).padStart(6, '0')}`
 }
 
 /** What the device can count by itself. */

@@ -50,13 +50,22 @@ export interface ShareInfo {
   forward: { path?: string }
 }
 
+/** By which page, as what and how something was shared. */
+function spmOf(page: string, id = '') {
+  const sharer = useUserStore().userInfo.id ?? 0
+  return [sharer, page, id, platforms.indexOf('App') + 1, sources.indexOf('link') + 1].join('.')
+}
+
+/** The address of the app itself, with who recommends it. */
+const invitation = () =>
+  `${useAppStore().platform.share.linkAddress}/#${addQuery('/pages/index/schedule', { spm: spmOf(sharePages.home) })}`
+
 function getShareInfo(content: Content = {}, poster: Poster = { type: 'user' }): ShareInfo {
   const { title = '', desc = '', image = '', params = {} } = content
   const { methods, linkAddress } = useAppStore().platform.share
   const page = params.page ?? sharePages.home
   const id = textOf(params.query)
-  const sharer = useUserStore().userInfo.id ?? 0
-  const spm = [sharer, page, id, platforms.indexOf('App') + 1, sources.indexOf('link') + 1].join('.')
+  const spm = spmOf(page, id)
   const path = addQuery(lookUp(routes, page) ?? home, id ? { id } : {})
   const pathWithCode = addQuery(path, { spm })
   return {
@@ -94,6 +103,7 @@ async function bindBrokerageUser(shareId?: string) {
 }
 
 export const shareHelper = {
+  invitation,
   getShareInfo,
   /** For platforms that share a page by a button of their own; a phone app has none. */
   updateShareInfo(_info: ShareInfo) {},

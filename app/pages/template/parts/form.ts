@@ -48,10 +48,6 @@ const texts: Record<TemplateType, ContentField[]> = {
 /** None for a type that a newer app has made: its content is edited as it stands. */
 export const textsOf = (type: string) => lookUp<ContentField[]>(texts, type)
 
-export const priorities = ['重要紧急', '重要不紧急', '不重要紧急', '不重要不紧急'].map((text, i) => ({
-  value: i + 1,
-  text,
-}))
 export const signs = [...'📋🎯📔📅📝💼🏠💰🏃📚🎨🔧']
 export const types = templateTypes.map(({ value, text, icon }) => ({ value: value as string, text, icon }))
 
