@@ -64,7 +64,7 @@ test('entries stand under their days; one without a day was written down today',
     ['今天', 2, 3],
     ['昨天', 1, 0],
   ])
-  expect(dayHeading('2026-12-27', '2027-01-03')).toBe('12月27日 周日')
+  expect(dayHeading('2026-12-27', '2027-01-03')).toBe('2026年12月27日 周日')
 })
 
 test('a budget warns as soon as the user has set it, and the last one holds', () => {

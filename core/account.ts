@@ -2,7 +2,7 @@ import { otherCategory } from './accountCategory'
 import { addDays, type Day, toDateString } from './date'
 import { limitTexts, usualTexts } from './limits'
 import { roundYuan, sumYuan } from './money'
-import { dayTitle, type Month, weekdayTitle } from './month'
+import { datedTitle, type Month, weekdayTitle } from './month'
 import {
   cleaned,
   compareTexts,
@@ -146,8 +146,8 @@ export const entriesByDay = (entries: readonly AccountEntry[], today: Day) =>
     ...sumsOf(entries),
   }))
 
-/** "今天", "昨天", "1月31日 周日" */
+/** "今天", "昨天", "1月31日 周日", "2025年12月31日 周三" */
 export function dayHeading(day: Day, today: Day) {
   if (day === today) return '今天'
-  return day === addDays(today, -1) ? '昨天' : `${dayTitle(day)} ${weekdayTitle(day)}`
+  return day === addDays(today, -1) ? '昨天' : `${datedTitle(day, today)} ${weekdayTitle(day)}`
 }

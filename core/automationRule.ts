@@ -92,6 +92,13 @@ export const automationActions: readonly AutomationAction[] = [
   },
 ]
 
+/** Only these can have tags; an action that gives some to anything else would never do so. */
+const tagged = new Set(['task', 'memo', 'diary'])
+export const canRunAfter = (action: string, trigger: string) => {
+  const { category = '' } = automationTriggers.find(({ id }) => id === trigger) ?? {}
+  return action !== 'add_tag' || !category || tagged.has(category)
+}
+
 export interface RuleAction {
   type: string
   config: Fields

@@ -43,6 +43,7 @@ test('a purchase is booked in three taps, a wrong amount is put right, and every
       { amount: 23.5, type: 1 },
     ])
   await type(page, '/pages/account/statistics')
+  await expect(top(page)).toContainText('收支趋势')
   await expect(figures).toHaveText(['¥100.10', '¥23.50', '¥76.60'])
   await button(page, '上个月').click()
   await expect(figures).toHaveText(['¥0.00', '¥0.00', '¥0.00'])
@@ -122,7 +123,7 @@ test('a book begun in a tunnel, with a category and a wallet of one’s own, is 
   await tablet.goto('/#/pages/account/wallets')
   await expect(top(tablet).locator('.main')).toHaveText([/公交卡 ¥-900.10/, /现金 ¥0.00/, /银行卡/, /支付宝/, /微信/])
   await type(tablet, '/pages/account/home')
-  await expect(top(tablet).locator('.item')).toHaveText([/小猫 -¥900.10/])
+  await expect(top(tablet).locator('.item')).toHaveText([/小猫 公交卡-¥900.10/])
   await type(tablet, '/pages/account/budget')
   await expect(top(tablet)).toContainText('¥900.10 / ¥1000.00')
 })

@@ -1,7 +1,7 @@
 // The apps tab, arranged to one's own taste.
 import { button, expect, signIn, test, top } from './fixture'
 
-test('an app that was moved and one that was hidden stay so after a restart', async ({ page, server }) => {
+test('an app that was moved and one without a card stay so after a restart, and all open', async ({ page, server }) => {
   await signIn(page, server.address)
   await page.goto('/#/pages/index/apps')
   await button(page, '应用管理').click()
@@ -18,10 +18,9 @@ test('an app that was moved and one that was hidden stay so after a restart', as
     - button "生理期"
     - button "课程表"
     - button "习惯打卡"
-    - button "预算"
     - button "目标"
-    - button "已隐藏 备忘录" [disabled]
-    - button "即将上线 旅行" [disabled]`
+    - button "事项"
+    - button "备忘录"`
   await expect(top(page)).toMatchAriaSnapshot(arranged)
   await page.reload()
   await expect(top(page)).toMatchAriaSnapshot(arranged)

@@ -6,8 +6,8 @@ test('the guide goes on where it was left, opens the app at its end, and begins 
   server,
 }) => {
   const { ask } = await signIn(page, server.address)
-  await type(page, '/pages/onboarding/wizard')
-  await button(page, /高级模式/).click()
+  await button(page, /^新手引导/).click()
+  await button(page, /简单模式/).click()
   await button(page, '下一步').dblclick()
   await button(page, /任务/).click()
   await button(page, /备忘录/).click()
@@ -20,10 +20,17 @@ test('the guide goes on where it was left, opens the app at its end, and begins 
   await page.reload()
   await expect(top(page)).toContainText('从简单开始')
   await button(page, '下一步').click()
-  await expect(top(page)).toContainText(/使用模式\s*高级模式\s*启用功能\s*1 个/)
+  await expect(top(page)).toContainText(/使用模式\s*简单模式\s*启用功能\s*1 个/)
   await button(page, '开始使用').dblclick()
   await expect(button(page, '新建日程')).toBeVisible()
+  await expect(button(page, /^新手引导/)).toHaveCount(0)
   expect(await ask('onboarding/progress')).toMatchObject({ selectedModules: ['diary'], completionPercentage: 100 })
+
+  await type(page, '/pages/index/apps')
+  await expect(button(page, /还没有日记/)).toBeVisible()
+  await expect(button(page, '备忘录')).toHaveCount(0)
+  await button(page, '全部功能').click()
+  await expect(button(page, '备忘录')).toBeVisible()
 
   await type(page, '/pages/onboarding/wizard')
   await expect(page).toHaveURL(/index\/schedule$/)
@@ -60,10 +67,9 @@ test('a student becomes a working person, with a break in the middle', async ({ 
   await expect(button(page, /任务 推荐/)).toHaveAttribute('aria-pressed', 'true')
   await button(page, /记账/).click()
   await button(page, '下一步').click()
-  await top(page).getByRole('switch', { name: '迁移现有数据' }).click()
-  await button(page, /日记记录和心情/).click()
+  await expect(top(page)).toContainText('所有记录都会保留')
   await button(page, '下一步').click()
-  await expect(top(page)).toContainText('✓ 迁移 1 种数据类型')
+  await expect(top(page)).toContainText('✓ 归档旧档案')
   await button(page, '开始使用').click()
   await expect(page).toHaveURL(/tallora\/index$/)
 

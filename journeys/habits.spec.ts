@@ -4,7 +4,7 @@ import { button, dialog, expect, installed, seeToast, signIn, start, test, top, 
 test('a habit is made, ticked once a day, read everywhere alike, changed and deleted', async ({ page, server }) => {
   const { ask } = await signIn(page, server.address)
   await type(page, '/pages/index/apps')
-  await button(page, '习惯打卡').click()
+  await button(page, '习惯打卡').first().click()
   await button(page, '新建习惯').first().click()
   await button(page, '保存').click()
   await seeToast(page, '请输入习惯名称')

@@ -112,8 +112,7 @@ test('courses stand among the tasks; several entries are done at once, and sorte
   await page.reload()
   await expect.poll(() => titles(page)).toEqual(['甲', '乙', '高等数学'])
 
-  await top(page).getByRole('button', { name: '完成高等数学' }).click()
-  await seeToast(page, '课程表不支持此操作')
+  await expect(button(page, /^完成/)).toHaveCount(2) // a lesson can't be ticked
   await doubleTap(within(card(page, '甲'), '延期'))
   await expect.poll(() => titles(page)).toEqual(['乙', '高等数学', '甲'])
 

@@ -15,3 +15,5 @@ export const changesWait = moment()
 export const newsCame = moment<[kinds: ReadonlySet<string>]>()
 /** The server has told something by itself; the content is JSON. */
 export const messageCame = moment<[message: { type: string; content: string }]>()
+/** The user has ticked off a task. */
+export const taskTicked = moment()

@@ -3,6 +3,9 @@ const tunes: Record<string, readonly number[]> = {
   default: [880, 1175, 880],
   gentle: [523, 659, 784],
   focus: [440],
+  complete: [659, 988],
+  chime: [1319],
+  soft: [392, 523],
 }
 const noteLength = 0.18
 const fading = 0.9

@@ -28,6 +28,9 @@ export interface AppEntry {
   route: string
 }
 
+/** Under which the device keeps how the user arranged them. */
+export const appSettingsKey = 'tallora-app-settings-v2'
+
 /** Their order is the apps tab's, until the user makes his own. What it keeps refers to them by `id`. */
 export const appEntries: readonly AppEntry[] = [
   {
@@ -108,17 +111,6 @@ export const appEntries: readonly AppEntry[] = [
     route: '/pages/habit/list',
   },
   {
-    id: 'budget',
-    name: '预算',
-    emoji: '📈',
-    icon: getFeatureIcon('stats'),
-    uniIcon: 'trending-up',
-    color: '#16A34A',
-    gradient: '#F7FEE7',
-    glow: 'none',
-    route: '/pages/account/budget',
-  },
-  {
     id: 'goal',
     name: '目标',
     emoji: '🎯',
@@ -128,5 +120,16 @@ export const appEntries: readonly AppEntry[] = [
     gradient: '#EEF2FF',
     glow: 'none',
     route: goalListRoute,
+  },
+  {
+    id: 'todo',
+    name: '事项',
+    emoji: '✅',
+    icon: getFeatureIcon('todo'),
+    uniIcon: 'checkbox-filled',
+    color: '#3B82F6',
+    gradient: '#EFF6FF',
+    glow: 'none',
+    route: '/pages/index/todo',
   },
 ]

@@ -55,13 +55,13 @@ const titles: [folder: string, pages: Record<string, string | undefined>][] = [
   [
     'pages/tallora/',
     {
-      index: 'Tallora',
-      diary: '日记',
+      index: '今日总览',
+      diary: '月度日记',
       'diary-edit': '写日记',
       'lifestage-wizard': '人生阶段转换',
       'lifestage-profile': '人生档案',
       'insights/index': '洞察',
-      'task/list': '任务',
+      'task/list': '今日任务',
     },
   ],
   ['pages/notification/', { index: '通知中心', settings: '通知设置' }],
@@ -75,7 +75,7 @@ const titles: [folder: string, pages: Record<string, string | undefined>][] = [
       'plugin-config/index': '插件配置',
       'plugin-developer/index': '开发者中心',
       'plugin-analytics/index': '数据分析',
-      'habit-tracker/index': '习惯追踪',
+      'habit-tracker/index': '打卡日历',
       'reading-log/index': '阅读日志',
       'team/list': '团队列表',
       'team/detail': '团队详情',
@@ -96,7 +96,7 @@ const titles: [folder: string, pages: Record<string, string | undefined>][] = [
   ['pages/trash/', { trash: '回收站' }],
   ['pages/focus/', { timer: '专注计时器', stats: '专注统计', history: '专注历史', detail: '会话详情' }],
   ['pages/goal/', { list: '目标管理', detail: '目标详情', edit: '新建目标', checkin: '目标打卡' }],
-  ['pages/habit/', { list: '习惯追踪', detail: '习惯详情', edit: '编辑习惯', dashboard: '习惯数据' }],
+  ['pages/habit/', { list: '习惯打卡', detail: '习惯详情', edit: '编辑习惯', dashboard: '习惯数据' }],
   [
     'pages/schedule/',
     {

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { isOwn } from '#core/rights'
 import type { Fields, Id } from '#core/value'
 import { OneWrite } from '@/marlo/store/one-write'
-import { complain, loading, toast } from '@/phone/feedback'
+import { complain, isToastShown, loading, toast } from '@/phone/feedback'
 import { onLoad } from '@/phone/hooks'
 import { useBusy } from './busy'
 import type { PageState } from './guarded'
@@ -105,7 +105,8 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
     }
     forget()
     uncover()
-    await sayGoodbye(saved, () => (next ? redirectToPage(next) : leavePage()), pause)
+    // one message for one deed: the call may have told it
+    await sayGoodbye(isToastShown() ? '' : saved, () => (next ? redirectToPage(next) : leavePage()), pause)
   })
 
   return reactive({

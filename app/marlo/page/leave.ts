@@ -33,7 +33,7 @@ export function useFarewell() {
     isOpen = false
   })
   return async (text: string, goOn: () => unknown, pause = 500) => {
-    toast(text, { icon: 'success' })
+    if (text) toast(text, { icon: 'success' })
     await new Promise(done => setTimeout(done, pause))
     if (isOpen) await goOn()
   }

@@ -25,6 +25,7 @@ vi.mock('@/phone/nav', () => phone)
 vi.mock('@/phone/feedback', () => ({
   toast: phone.toast,
   complain: (text: string) => phone.toast.mock.lastCall?.[0] || phone.toast(text),
+  isToastShown: () => Boolean(phone.toast.mock.lastCall?.[0]),
   dialog: phone.dialog,
   loading: { show: vi.fn(), hide: vi.fn() },
 }))

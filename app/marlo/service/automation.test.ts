@@ -105,6 +105,14 @@ test('a form is told everything that is missing', () => {
     isValid: false,
     errors: ['动作 2 缺少必填项: 进度增量', '动作 3 缺少必填项: 标签列表'],
   })
+  const addTag = { type: 'add_tag', config: { tags: ['重要'] } }
+  const isTaken = (trigger: string) => service.validateRule({ ...rule, name: 'a', trigger, actions: [addTag] }).isValid
+  expect(['task_completed', 'diary_created', 'countdown_reached', 'schedule_start'].map(isTaken)).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ])
 })
 
 test('an anniversary runs a rule once a day, under an id that all devices share; without an answer again', async () => {

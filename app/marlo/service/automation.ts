@@ -1,7 +1,7 @@
 // The user's automation rules. When something happens here that a rule waits for, the server carries out what it says.
 import { shallowReactive } from 'vue'
 import type { AutomationAction, AutomationRule, AutomationTrigger } from '#core/automationRule'
-import { automationActions, automationTriggers, formatRuleData, parseRuleData } from '#core/automationRule'
+import { automationActions, automationTriggers, canRunAfter, formatRuleData, parseRuleData } from '#core/automationRule'
 import type { Draft, Envelope, Fields, Id } from '#core/value'
 import { isOk, rowsOf, toNumber } from '#core/value'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
@@ -119,10 +119,14 @@ export class AutomationService {
         .filter(({ key, required }) => required && isMissing(config[key]))
         .map(({ label }) => `动作 ${i + 1} 缺少必填项: ${label}`),
     )
+    const impossible = actions.flatMap(({ type }, i) =>
+      canRunAfter(type, trigger) ? [] : `动作 ${i + 1} 不能用于这个触发器: ${this.getActionById(type)?.name}`,
+    )
     const errors = [
       ...(name.trim() ? [] : ['规则名称不能为空']),
       ...(trigger ? [] : ['请选择触发器']),
       ...(actions.length ? missing : ['请至少添加一个动作']),
+      ...impossible,
     ]
     return { isValid: !errors.length, errors }
   }

@@ -2,13 +2,17 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { DashboardLayout } from '#core/dashboardLayout'
 import { request } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
+import { removeStorageSync } from '@/marlo/store/storage'
 import { dashboardLayoutService as service } from './dashboard-layout'
 
 vi.mock('@/marlo/request', () => ({ request: vi.fn() }))
 const serve = (data: unknown) => vi.mocked(request).mockResolvedValue({ code: 0, msg: '', data })
 const ids = ({ main, aside }: DashboardLayout) => [main, aside].map(area => area.map(({ widgetId }) => widgetId))
 
-beforeEach(() => userChanged.run())
+beforeEach(() => {
+  removeStorageSync('tallora-dashboard-layout-cache')
+  userChanged.run()
+})
 
 test.each([
   [

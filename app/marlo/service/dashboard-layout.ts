@@ -12,8 +12,10 @@ import {
 import { isOk } from '#core/value'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
 import { userChanged } from '@/marlo/seams'
+import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 
 const api = CustomizationApi.dashboardLayout
+const copyKey = 'tallora-dashboard-layout-cache'
 
 export class DashboardLayoutService {
   currentLayout: DashboardLayout | undefined
@@ -33,7 +35,7 @@ export class DashboardLayoutService {
     return this.availableWidgets.find(widget => widget.id === id)
   }
   getCurrentLayout() {
-    return this.currentLayout ?? defaultLayout()
+    return this.currentLayout ?? parseLayoutConfig(getStorageSync(copyKey))
   }
   getLayoutSummary() {
     return layoutSummary(this.getCurrentLayout())
@@ -41,18 +43,25 @@ export class DashboardLayoutService {
 
   /** Without an answer there is none: a layout that wasn't seen must not be saved over. */
   async loadLayout() {
-    const reply = await api.get()
+    const reply = await api.get({ isKept: true, isUncovered: true })
     if (!isOk(reply)) return
-    this.currentLayout = reply.data ? parseLayoutConfig(reply.data) : defaultLayout()
-    return this.currentLayout
+    return this.keep(reply.data ? parseLayoutConfig(reply.data) : defaultLayout())
   }
   async saveLayout(layout: DashboardLayout) {
     const { main, aside } = parseLayoutConfig(layout)
     const widgetsConfig = JSON.stringify({ main, aside })
     const reply = await api.save({ layoutName: 'default', widgetsConfig, isDefault: true })
     if (!isOk(reply)) return { success: false, error: '保存失败' }
-    this.currentLayout = layout
+    this.keep(layout)
     return { success: true }
+  }
+  /** The device has a copy, for whoever looks without a network. */
+  private keep(layout: DashboardLayout) {
+    this.currentLayout = layout
+    try {
+      setStorageSync(copyKey, layout)
+    } catch {} // a full device does without
+    return layout
   }
 
   private change(area: LayoutArea, how: (entries: LayoutWidgetEntry[]) => LayoutWidgetEntry[]) {

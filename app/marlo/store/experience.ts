@@ -49,7 +49,7 @@ export const useExperienceStore = defineStore('experience', () => {
   }
   const resetXP = () => setExperience(normalizeExperience())
   async function fetchFromServer() {
-    const reply = await UserExperienceApi.getExperience(options)
+    const reply = await UserExperienceApi.getExperience({ ...options, isKept: true })
     if (isOk(reply)) setExperience(reply.data)
   }
   function checkAndResetDaily() {

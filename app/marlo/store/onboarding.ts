@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import {
   complexityLevel,
   complexityText,
@@ -14,10 +14,19 @@ import { OnboardingApi } from '@/marlo/api/tallora/onboarding'
 import { callsInTurn } from '@/marlo/helper/in-turn'
 import { recordFrom, rowsFrom } from './answers'
 import { guideCalls, layAnswer, seldom } from './guide'
+import { getStorageSync, setStorageSync } from './storage'
+
+const copyKey = 'tallora-onboarding-store'
 
 /** The signed-in user's first-run guidance, as the server keeps it. */
 export const useOnboardingStore = defineStore('onboarding', () => {
-  const progress = shallowRef(normalizeOnboarding())
+  const progress = shallowRef(normalizeOnboarding(getStorageSync(copyKey)))
+  // what was chosen arranges the apps tab, which doesn't wait for an answer
+  watch(progress, now => {
+    try {
+      setStorageSync(copyKey, now)
+    } catch {} // a full device does without the copy
+  })
   /** The guide is finished, as far as this run of the app knows. */
   const hasShownWizard = ref(false)
   const featureUsageCache = ref<Record<string, Fields>>({})
@@ -34,7 +43,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   const markWizardShown = () => void (hasShownWizard.value = true)
 
   const { isLoading, lastFetchTime, fetch, forget } = seldom(async () => {
-    const reply = await inTurn(() => OnboardingApi.getProgress(options))
+    const reply = await inTurn(() => OnboardingApi.getProgress({ ...options, isKept: true }))
     if (!isOk(reply)) return false
     progress.value = normalizeOnboarding(reply.data)
     if (isOnboardingCompleted.value) markWizardShown()
@@ -127,6 +136,10 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     isStandardMode: computed(() => progress.value.complexityLevel === complexityLevel.standard),
     isAdvancedMode: computed(() => progress.value.complexityLevel === complexityLevel.advanced),
     isOnboardingCompleted,
+    /** The server has told that the guide waits: it was neither begun nor closed. */
+    isWaiting: computed(
+      () => progress.value.userId !== '' && progress.value.currentStep === 'welcome' && !isOnboardingCompleted.value,
+    ),
     isSkipped: computed(() => progress.value.skipped),
     enabledModules: computed(() => progress.value.selectedModules),
     isModuleEnabled: (code: string) => progress.value.selectedModules.includes(code),

@@ -11,6 +11,7 @@ import { newId } from '@/marlo/helper/ids'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords, type Update } from '@/marlo/offline/records'
 import { writeAll } from '@/marlo/offline/write'
+import { taskTicked } from '@/marlo/seams'
 import { automationService } from '@/marlo/service/automation'
 import { fetchOnce } from '@/phone/early'
 import { taskDependencies } from './todo-dependencies'
@@ -117,7 +118,11 @@ export const useTodoStore = defineStore('todo', () => {
   const updateTaskStatus = async (id: Id, status: number) => (await tasks.update({ id, status })) !== null
   async function toggleTaskComplete(id: Id) {
     const task = tasks.find(id)
-    return task ? updateTaskStatus(id, task.completed ? taskStatus.open : taskStatus.done) : false
+    if (!task) return false
+    if (task.completed) return updateTaskStatus(id, taskStatus.open)
+    const isDone = await updateTaskStatus(id, taskStatus.done)
+    if (isDone) taskTicked.run()
+    return isDone
   }
   const batchCompleteTasks = async (ids: Id[]) =>
     (await writeAll(ids, id => updateTaskStatus(id, taskStatus.done))) === ids.length

@@ -2,7 +2,7 @@ import { fields, get, post, productApi, put } from '../table'
 
 export const OnboardingApi = productApi({
   getProgress: get('/tallora/onboarding/progress'),
-  updateProgress: put('/tallora/onboarding/progress', { body: fields, toast: '引导进度已更新' }),
+  updateProgress: put('/tallora/onboarding/progress', { body: fields }),
   trackFeatureAccess: post('/tallora/onboarding/track', { query: ['featureCode'] }),
   getFeatureUsage: get('/tallora/onboarding/feature-usage', { query: ['featureCode'] }),
   getAllFeatureUsage: get('/tallora/onboarding/feature-usage/all'),

@@ -2,6 +2,13 @@ import { computed } from 'vue'
 import type { AccountEntry } from '#core/account'
 import { groupBy, type Id } from '#core/value'
 import { useAccountStore } from '@/marlo/store/account'
+import { useAccountWalletStore } from '@/marlo/store/accountWallet'
+
+/** Entries, and the wallets whose names stand beside them. */
+export function openBook() {
+  void useAccountWalletStore().openList()
+  return useAccountStore().openAccountList()
+}
 
 /** What is booked on each wallet, or under each category. One that is deleted has nothing. */
 export function useBookings(field: 'walletId' | 'categoryId', store: { find(id: Id): { id: Id } | undefined }) {

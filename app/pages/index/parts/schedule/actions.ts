@@ -8,14 +8,13 @@ import { useTodoStore } from '@/marlo/store/todo'
 import { drawn } from '@/phone/drawn'
 import { complain, dialog, toast } from '@/phone/feedback'
 
-export const notForCourses = '课程表不支持此操作'
+const notForCourses = '课程表不支持此操作'
 const isCourse = (item: ScheduleItem) => item.sourceType === 'schedule'
 const removeOne = ({ sourceType, id }: ScheduleItem) =>
   sourceType === 'schedule' ? useScheduleStore().deleteSchedule(id) : useTodoStore().deleteTask(id)
 
 /** `ticks`: shows a tick before the list of thousands has taken it in, and the server. */
 export async function toggle(item: ScheduleItem, ticks: Map<string, boolean>) {
-  if (isCourse(item)) return toast(notForCourses)
   if (ticks.has(item.key)) return
   ticks.set(item.key, !item.completed)
   await drawn()

@@ -1,4 +1,4 @@
-import { type LifeStage, lifeStages, migrationDataTypes, stageText } from '#core/lifestage'
+import { lifeStages, stageText } from '#core/lifestage'
 
 export const stepsTo = (stage: string) => [
   {
@@ -12,14 +12,13 @@ export const stepsTo = (stage: string) => [
     name: '配置档案',
     title: '配置档案',
     text: '为这个人生阶段创建个性化配置',
-    hint: 'ℹ️ 主档案会在首页优先显示，你可以随时在设置中更换',
+    hint: 'ℹ️ “人生档案”页显示的是主档案',
   },
   { name: '选择功能', title: '选择功能模块', text: '根据你的需求启用功能模块，推荐模块已预选' },
   {
-    name: '数据迁移',
-    title: '数据迁移',
-    text: '选择是否将现有数据迁移到新档案',
-    hint: '🔒 数据迁移不会删除原始数据，你可以随时在历史记录中查看',
+    name: '已有记录',
+    title: '已有记录',
+    text: '换一个人生阶段，不会动你的任何记录',
   },
   {
     name: '完成',
@@ -30,10 +29,9 @@ export const stepsTo = (stage: string) => [
   },
 ]
 
-const choicesOf = <Code extends string>(table: Record<Code, { name: string; icon: string; description: string }>) =>
-  (Object.keys(table) as Code[]).map(value => {
-    const { name: text, icon, description: note } = table[value]
-    return { value, text, icon, note }
-  })
-export const stageChoices = choicesOf<LifeStage>(lifeStages)
-export const dataChoices = choicesOf<string>(migrationDataTypes)
+export const stageChoices = Object.entries(lifeStages).map(([value, { name, icon, description }]) => ({
+  value,
+  text: name,
+  icon,
+  note: description,
+}))
