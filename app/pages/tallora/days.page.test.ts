@@ -12,6 +12,7 @@ import Home from './index.vue'
 const go = vi.hoisted(() => vi.fn())
 vi.mock('@/marlo/router', () => ({ router: { go } }))
 vi.mock('@/marlo/request', () => ({ request: async () => false }))
+vi.mock('../index/parts/apps/apps', () => ({ cardOf: () => undefined })) // they load by themselves
 
 beforeEach(() => setActivePinia(createPinia()))
 
