@@ -1,7 +1,9 @@
 import { contrast, lightOf, mix, standOut } from './color'
 import type { ThemeColors } from './theme'
 
-const [black, white] = ['#000000', '#ffffff']
+const [black, white, dark] = ['#000000', '#ffffff', '#172033']
+/** What stands out so little from white words gets dark ones, rather than another colour. */
+const leastForWhite = 3.5
 
 /**
  * What pages are drawn with, made from the colours that somebody picked. Whatever these are, all can be read: the card
@@ -14,8 +16,9 @@ export function paletteFrom(id: string, name: string, colors: ThemeColors) {
   const [background, card, itemBg] = [ground(colors.bgPrimary), ground(colors.cardBg), ground(colors.bgSecondary)]
   const grounds = [background, card, itemBg]
   const text = standOut(colors.textPrimary, ink, grounds, 9)
-  // white words stand on it
-  const filled = (color: string) => standOut(standOut(color, ink, [card], 2.2), black, [white], 4.6)
+  const seen = (color: string) => standOut(color, ink, [card], 2.2)
+  const isInked = contrast(seen(colors.primary), white) < leastForWhite
+  const filled = (color: string) => standOut(seen(color), isInked ? white : black, [isInked ? dark : white], 4.6)
   const [primary, primaryDark] = [filled(colors.primary), filled(colors.primaryDark)]
   const signal = (color: string) => standOut(color, black, [white], 5.4)
   const border = contrast(colors.cardBorder, card) < 2 ? colors.cardBorder : mix(card, text, 0.15)
@@ -41,6 +44,7 @@ export function paletteFrom(id: string, name: string, colors: ThemeColors) {
     navBorder: border,
     shadow: colors.shadowMedium.replace(/(-?[\d.]+)rpx/g, 'calc($1 * var(--rpx))'),
     isDark,
+    isInked,
     signals: { '--green': signal(colors.success), '--amber': signal(colors.warning), '--red': signal(colors.error) },
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { contrast } from './color'
+import { contrast, lightOf } from './color'
 import { readColors, themes } from './theme'
 import { paletteFrom } from './theme-palette'
 
@@ -11,19 +11,27 @@ test('whatever somebody picks, his theme can be read', () => {
       for (const ink of picks) {
         const words = { textPrimary: ink, textSecondary: ink, primary: ink, primaryDark: ink }
         const colors = { ...themes.light.colors, cardBg, bgPrimary, bgSecondary: bgPrimary, ...words }
-        const { text, subtext, card, background, itemBg, primary, primaryDark } = paletteFrom('own', '我的', colors)
+        const { text, subtext, card, background, itemBg, primary, primaryDark, isInked } = paletteFrom(
+          'own',
+          '',
+          colors,
+        )
         const pairs = [card, background, itemBg].flatMap(ground => [contrast(text, ground), contrast(subtext, ground)])
-        const filled = [contrast(primary, '#ffffff'), contrast(primaryDark, '#ffffff')]
+        const filled = [primary, primaryDark].map(color => contrast(color, isInked ? '#172033' : '#ffffff'))
         expect(Math.min(...pairs, ...filled), `${cardBg} ${bgPrimary} ${ink}`).toBeGreaterThan(4.5)
         expect(contrast(primary, card), `${cardBg} ${ink}`).toBeGreaterThan(1.9)
       }
 })
 
-test('a theme that can be read stays as it was picked', () => {
-  const { colors } = themes.violet
-  const { card, text, primaryLight } = paletteFrom('violet', '紫罗兰梦', colors)
-  expect([card, text, primaryLight]).toEqual([colors.cardBg, colors.textPrimary, colors.primaryLight])
-})
+test.each(['#8b5cf6', '#10b981', '#0ea5e9', '#f472b6'])(
+  'a theme that can be read stays as it was picked: %s',
+  primary => {
+    const colors = { ...themes.violet.colors, primary }
+    const palette = paletteFrom('own', '', colors)
+    expect([palette.card, palette.text]).toEqual([colors.cardBg, colors.textPrimary])
+    expect(lightOf(palette.primary)).toBeCloseTo(lightOf(primary), 1)
+  },
+)
 
 test.each<[string, object]>([
   ['a colour is missing', { info: undefined }],

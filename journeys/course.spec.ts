@@ -92,3 +92,16 @@ test('courses, an exam and an assignment stand on their day, one course entered 
   await expect(page).toHaveURL(/index\/schedule$/)
   await expect(top(page)).toContainText('大学英语')
 })
+
+test('in a wide window the whole week stands side by side, and other pages stay a column', async ({ page, server }) => {
+  await signIn(page, server.address)
+  const days = top(page).getByRole('region', { name: /^周./ })
+  const width = () => page.locator('#app').evaluate(app => app.clientWidth)
+  await type(page, '/pages/schedule/week')
+  await expect(days).toHaveCount(1)
+  await page.setViewportSize({ width: 1280, height: 900 })
+  await expect(days).toHaveCount(7)
+  expect(await width()).toBe(1200)
+  await type(page, '/pages/schedule/list')
+  await expect.poll(width).toBe(480)
+})

@@ -55,7 +55,7 @@ test('two join by a link and by a code, share what is meant for all, and one is 
   await button(first, '保存').click()
   await expect(card(first, '买菜')).toBeVisible()
   await button(second, /共享任务/).click()
-  await button(second, '查看事项详情：买菜').click()
+  await button(second, /^买菜/).click()
   await expect(button(second, /编辑|删除/)).toHaveCount(0)
   await button(second, '标记完成').press('Enter') // so soon after a tap there, another would be its echo
   await expect(button(second, '标记未完成')).toBeVisible()

@@ -171,3 +171,12 @@ test('a task that repeats comes back when it is done, in a tunnel too, and goes 
     ])
   await expect(card(page, '浇花')).toHaveCount(2)
 })
+
+test("a mouse's other button shows what can be done with a row", async ({ page, server }) => {
+  const { ask, make } = await signIn(page, server.address)
+  await make('task', { title: '买菜' })
+  await page.reload()
+  await card(page, '买菜').click({ button: 'right' })
+  await button(page, '删除').click()
+  await expect.poll(() => ask('task/list')).toEqual([])
+})

@@ -99,7 +99,7 @@ test('a task goes through every page that edits it and loses nothing', async ({ 
 
   await open(page, 'index/todo')
   await dialog(page, '从一件小事开始').getByRole('button', { name: '知道了' }).click()
-  await button(page, '查看事项详情：周组会').click()
+  await button(page, /^周组会/).click()
   await button(page, '删除').click()
   await page.getByRole('button', { name: '确定' }).click()
   await expect(top(page)).toContainText('这一栏现在是空的')

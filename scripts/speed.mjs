@@ -65,6 +65,7 @@ async function person(counts = {}) {
 /** Makes thousands of records of one, each with a title and a day of its own. */
 function copy(kind, id, count) {
   const db = new Database(join(dataDir, 'tallora.db'))
+  db.function('clock', () => Date.now()) // the database counts by it
   const row = db.prepare(`SELECT * FROM "${kind}" WHERE id = ?`).get(id)
   const names = Object.keys(row).filter(name => name !== 'id')
   const insert = db.prepare(`INSERT INTO "${kind}" (${names.map(n => `"${n}"`)}) VALUES (${names.map(() => '?')})`)

@@ -7,6 +7,7 @@ import { h, markRaw, nextTick, watch } from 'vue'
 import { openCovers } from './covers'
 import { matchEdges } from './edges'
 import { layers, setAside, toast } from './feedback'
+import { watchKeyboard } from './keyboard'
 import type { Entry, Motion, Query, Settings } from './open-pages'
 import { bringUp, newEntry, newPage, openPages, pageChanged, pathOf, queryOf, topPage, watchDevice } from './open-pages'
 
@@ -260,6 +261,7 @@ export function start(pages: Pages) {
     history.replaceState({ stack: [newEntry(isPage(address) ? address : app.entry)] }, '')
   addEventListener('popstate', browserMoved)
   watchDevice()
+  watchKeyboard()
   watch(openCovers, () => inTurn(matchCovers))
   void move('browser', '', follow)
 }

@@ -1,4 +1,5 @@
 // Pictures of the user's. A local path serves as an address on every page, until the app closes.
+import type Viewer from 'photoswipe'
 import { loadPicture, newCanvas, toBlob } from './canvas'
 import { cover } from './covers'
 import { layers, toast } from './feedback'
@@ -38,22 +39,40 @@ async function shrink(file: File): Promise<Blob> {
 
 /** Shows pictures over the whole window, to be leafed through and enlarged. */
 export async function previewPictures(urls: string[], current = urls[0] ?? '') {
-  const [{ showImagePreview }] = await Promise.all([
-    import('vant/es/image-preview'),
-    import('vant/es/image-preview/style'),
-  ])
-  const preview = showImagePreview({
-    images: urls,
-    startPosition: Math.max(0, urls.indexOf(current)),
-    closeOnPopstate: false,
-    onClose() {
-      layers.cover = undefined
-      uncover()
-    },
+  const [{ default: PictureViewer }] = await Promise.all([import('photoswipe'), import('photoswipe/style.css')])
+  const viewer = new PictureViewer({
+    dataSource: urls.map(src => ({ src, width: innerWidth, height: innerWidth })),
+    index: Math.max(0, urls.indexOf(current)),
+    showHideAnimationType: 'none',
+    bgOpacity: 1,
+    tapAction: 'close',
+    closeTitle: '关闭',
+    zoomTitle: '放大',
+    arrowPrevTitle: '上一张',
+    arrowNextTitle: '下一张',
+    errorMsg: '图片加载失败',
   })
-  const close = () => preview?.close()
+  // how large a picture is shows when it has come
+  const fit = ({ slide }: { slide?: Viewer['currSlide'] }) => {
+    const { element } = slide?.content ?? {}
+    if (!slide || !(element instanceof HTMLImageElement) || !element.naturalWidth) return
+    slide.width = element.naturalWidth
+    slide.height = element.naturalHeight
+    slide.currZoomLevel = slide.zoomLevels.initial // else it would keep what it shows
+    slide.resize()
+  }
+  viewer.on('slideLoad', fit)
+  viewer.on('loadComplete', fit)
+  viewer.on('close', () => {
+    viewer.element?.remove() // at once: the phone may have been locked
+    layers.cover = undefined
+    uncover()
+  })
+  const close = () => viewer.close()
   const uncover = cover(close)
   layers.cover = close
+  viewer.init()
+  viewer.element?.setAttribute('aria-label', '查看图片')
 }
 
 export async function pictureInfo(url: string) {

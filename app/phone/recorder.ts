@@ -6,9 +6,10 @@ export interface Recording {
   duration: number
 }
 
-/** Why there is no recording: the user forbids it, or closed the phone's question; or something else. */
-type RecorderFault = 'permission' | 'cancel' | 'failure'
+/** Why there is no recording: the user forbids it, or closed the phone's question; the page came without https; or else. */
+type RecorderFault = 'permission' | 'cancel' | 'insecure' | 'failure'
 export function recorderFault(error: unknown): RecorderFault {
+  if (!isSecureContext) return 'insecure'
   if (!(error instanceof DOMException) || error.name !== 'NotAllowedError') return 'failure'
   return error.message.includes('dismissed') ? 'cancel' : 'permission'
 }

@@ -192,7 +192,7 @@ test('a picked photo is scaled down, shown, drawn and sent', async ({ page }) =>
   await expect(page.evaluate(() => phone.savePicture('/no-such-picture.png'))).rejects.toThrow('No picture')
 
   await page.evaluate(paths => phone.previewPictures(paths), paths)
-  const preview = page.locator('.van-image-preview')
+  const preview = page.getByRole('dialog', { name: '查看图片' })
   await expect(preview.locator('img')).toBeVisible()
   await page.evaluate(() => phone.push('/pages/memo/list'))
   await page.goBack()

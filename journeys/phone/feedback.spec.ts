@@ -36,7 +36,7 @@ test('toast and loading indicator leave each other alone', async ({ page }) => {
   expect(await isCovered()).toBe(false)
 })
 
-test('questions wait for one another, and only the buttons of a dialog answer it', async ({ page }) => {
+test('questions wait for one another; buttons and Escape answer a dialog, nothing else', async ({ page }) => {
   const answers = page.evaluate(() =>
     Promise.all([
       phone.dialog({ title: '删除？', confirmText: '删除', danger: true }),
@@ -52,7 +52,6 @@ test('questions wait for one another, and only the buttons of a dialog answer it
 
   await expect(asked).toHaveCount(1)
   await expect(asked).toHaveAccessibleName('删除？')
-  await page.keyboard.press('Escape')
   await page.mouse.click(5, 5)
   await page.goBack()
   await expect(page).toHaveURL(/memo\/list$/)
@@ -60,12 +59,13 @@ test('questions wait for one another, and only the buttons of a dialog answer it
   await expect(asked.getByRole('button', { name: '取消' })).toBeFocused()
   await asked.getByRole('button', { name: '删除' }).dblclick() // the next question is not answered with it
   await expect(asked).toHaveAccessibleName('真的？')
-  await press('取消')
+  await page.mouse.click(5, 5)
+  await page.keyboard.press('Escape')
   await expect(asked.getByRole('textbox', { name: '新名字' })).toBeFocused()
   await page.keyboard.press('End')
   await page.keyboard.type('12345')
   await page.keyboard.press('Enter')
-  await press('取消')
+  await page.keyboard.press('Escape')
   await press('选项 39')
   await expect(asked.getByRole('button', { name: '编辑' })).toBeVisible()
   await page.evaluate(() => history.back()) // closes a sheet

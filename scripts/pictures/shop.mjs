@@ -11,6 +11,7 @@ import {
   orange,
   pink,
   red,
+  tile,
   violet,
   white,
 } from '../shapes.mjs'
@@ -47,6 +48,7 @@ const ground = (from, to) => `${gradient('a', from, to)}<rect width="400" height
 const picture = body => ({ width: 400, height: 400, body })
 
 export default {
+  'static/tallo/feature-shop.svg': tile('shopping-cart', orange),
   ...each(goods, (name, color) => [
     [
       `../../server/shop/pictures/${name}.svg`,

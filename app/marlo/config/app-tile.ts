@@ -7,7 +7,7 @@ export const tileGroups = ['记录', '统计', '协作', '工具', '商城'] as 
  */
 export interface AppTile {
   name: string
-  /** A picture's address, as `getFeatureIcon` gives it, or the name of an <m-tallo-icon>. */
+  /** A picture's address, as `getFeatureIcon` gives it: all are drawn alike. */
   icon: string
   /** The feature's main page. */
   route: string

@@ -6,7 +6,7 @@ import { storage } from '@/phone/storage'
 /** Features whose picture doesn't bear their name. */
 const pictures = { reading: 'diary', focus: 'stats' }
 const drawn = new Set(
-  'todo memo countdown goal schedule account period diary habit settings stats feedback about member workspace template insights reports family team plugin'.split(
+  'todo memo countdown goal schedule account period diary habit settings stats feedback about member workspace template insights reports family team plugin notification guide trash shop theme lock phone help gift'.split(
     ' ',
   ),
 )

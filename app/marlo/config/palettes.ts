@@ -23,6 +23,8 @@ export interface ThemePalette {
   navBorder: string
   shadow: string
   isDark: boolean
+  /** Words on its primary colour are dark. */
+  isInked?: boolean
   /** Its own green, amber and red, as variables of the style sheet. */
   signals?: Readonly<Record<string, string>>
 }

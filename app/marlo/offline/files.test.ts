@@ -6,24 +6,34 @@ import { fileUrl, keepFile, uploadFiles, withAddresses } from './files'
 
 const kept = vi.hoisted(() => new Map<string, unknown>())
 const sendFile = vi.hoisted(() => vi.fn())
+const toast = vi.hoisted(() => vi.fn())
+vi.mock('@/phone/feedback', () => ({ toast }))
 vi.mock('@/marlo/request/direct', () => ({ sendFile }))
 vi.mock('@/marlo/session/session', () => ({ signedInUser: () => 1, lastUser: () => 1 }))
 vi.mock('@/phone/files', () => ({ openFile: async (path: string) => path, pathOf: (content: string) => content }))
 vi.mock('@/phone/kept-files', () => ({
   keptFiles: {
-    set: async (name: string, content: unknown) => kept.set(name, content),
+    set: async (name: string, content: unknown) => {
+      if (trouble) throw trouble
+      kept.set(name, content)
+    },
     get: async (name: string) => kept.get(name),
     remove: async (name: string) => kept.delete(name),
+    size: async () => 0,
     names: async (prefix: string) => [...kept.keys()].filter(name => name.startsWith(prefix)),
     clear: async (prefix: string) => [...kept.keys()].forEach(name => name.startsWith(prefix) && kept.delete(name)),
   },
 }))
 
-const changeOf = (...files: string[]) => ({ userId: 1, data: { imageUrls: files.join() } }) as unknown as QueuedChange
+/** Why the browser keeps nothing. */
+let trouble: Error | undefined
+const changeOf = (...files: (string | undefined)[]) =>
+  ({ userId: 1, data: { imageUrls: files.join() } }) as unknown as QueuedChange
 const taken = { code: 0, msg: '', data: '/a.png' }
 const address = '/api/infra/file/b.png'
 beforeEach(() => {
   kept.clear()
+  trouble = undefined
   sendFile.mockReset().mockRejectedValue(new TypeError('Failed to fetch'))
 })
 
@@ -60,6 +70,25 @@ test('a file that the server refuses, or takes too long for, is the answer; one 
 
   expect(await uploadFiles(changeOf('kept_1_gone'))).toMatchObject({ code: 0 })
   expect(withAddresses(changeOf('kept_1_gone').data)).toEqual({ imageUrls: '' })
+})
+
+test("what the browser doesn't keep is uploaded at once; else the real reason is told", async () => {
+  const full = new DOMException('', 'QuotaExceededError')
+  trouble = new DOMException('Error preparing Blob/File data', 'UnknownError')
+  sendFile.mockResolvedValueOnce(taken)
+  expect(await keepFile('blob:1', 'diary')).toBe('/a.png')
+  expect(toast).not.toHaveBeenCalled()
+
+  expect(await keepFile('blob:1', 'diary')).toBeUndefined()
+  sendFile.mockResolvedValueOnce({ code: 1, msg: '图片太大' })
+  expect(await keepFile('blob:1', 'diary')).toBeUndefined()
+  trouble = full
+  expect(await keepFile('blob:1', 'diary')).toBeUndefined()
+  expect(toast.mock.calls.map(([text]) => text)).toEqual([
+    '这个浏览器窗口不能保存文件，请联网后重试',
+    '图片太大',
+    '手机存储空间不足，未能保存',
+  ])
 })
 
 test("when another user comes, only files that somebody's change or form waits for stay on the device", async () => {

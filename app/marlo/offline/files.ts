@@ -9,10 +9,11 @@ import { newId } from '@/marlo/helper/ids'
 import { sendFile } from '@/marlo/request/direct'
 import { userChanged } from '@/marlo/seams'
 import { signedInUser } from '@/marlo/session/session'
+import { toast } from '@/phone/feedback'
 import { openFile, pathOf } from '@/phone/files'
 import { kept } from '@/phone/kept'
 import { keptFiles } from '@/phone/kept-files'
-import { sentFiles, withRoom } from './keep'
+import { isFull, sentFiles, withRoom } from './keep'
 
 const prefix = 'kept_'
 const everyName = /kept_\d+_\w+/g
@@ -37,19 +38,34 @@ const paths = shallowReactive(new Map<string, string>())
 const addresses = new Map<string, string>()
 const underway = new Map<string, Promise<Envelope<string> | false>>()
 
-/** Takes a local file; answers its name. Rejects when the device is full. */
+/** Takes a local file; answers by what its record holds it. Nothing, when it had to be refused: the user was told why. */
 export async function keepFile(path: string, directory: string) {
   const name = newId(prefix)
   const content = await openFile(path)
-  await withRoom(
-    () => keptFiles.set(name, { content, directory }),
-    () => content.size,
-  )
+  try {
+    await withRoom(
+      () => keptFiles.set(name, { content, directory }),
+      () => content.size,
+    )
+  } catch (error) {
+    return uploadAtOnce(path, directory, isFull(error))
+  }
   paths.set(name, path)
   void upload(name)
   if (!isTidied) void tidy(Date.now() - day) // a form may still be open over a younger one
   isTidied = true
   return name
+}
+
+/** For what can't be kept: the device is full, or the browser keeps no files, as in some private windows. */
+async function uploadAtOnce(path: string, directory: string, isDeviceFull: boolean) {
+  const reply = await sendFile<string>('/infra/file/upload', path, { directory }).catch(() => false as const)
+  if (isOk(reply)) {
+    paths.set(reply.data, path)
+    return reply.data
+  }
+  const reason = isDeviceFull ? '手机存储空间不足，未能保存' : '这个浏览器窗口不能保存文件，请联网后重试'
+  toast((reply && reply.msg) || reason, { duration: 3000 })
 }
 
 /** Where a picture or recording of a record can be had: for each page that shows one. Nowhere, until that is known. */

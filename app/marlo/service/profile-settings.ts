@@ -1,5 +1,6 @@
 // The user's settings: the server's record, which every page reads and writes through here, and the device's copy of
 // those that are needed without a network.
+import type { WeekStart } from '#core/month'
 import type { Setting } from '#core/setting'
 import {
   buildSettingPayload,
@@ -39,6 +40,10 @@ export function readProfileSettings() {
     weekStart: textOf(weekStart),
   }
 }
+
+/** Where the user's weeks begin: for whatever shows some and has no beginning of its own. */
+export const firstWeekday = ({ weekStart }: { weekStart: string } = readProfileSettings()): WeekStart =>
+  weekStart === 'sun' ? 0 : 1
 
 export function writeProfileSettings(patch: { reminderConfig?: object; privacyConfig?: object; weekStart?: string }) {
   const settings = { ...readProfileSettings(), ...patch }

@@ -1,18 +1,37 @@
 // One theme holds for the whole app: the last one chosen, on whatever page or device. The theme store draws it.
 import { normalizeThemeId } from '#core/setting'
 import { themes } from '#core/theme'
+import { paletteFrom } from '#core/theme-palette'
 import { lookUp } from '#core/value'
+import type { ThemePalette } from '@/marlo/config/palettes'
 import { useThemeStore } from '@/marlo/store/theme'
 import { customThemeService } from './custom-theme'
 import { saveLooks } from './profile-settings'
 
 const builtIn = (id: string) => lookUp(useThemeStore().THEMES, id.toUpperCase())
 
+interface ThemeChoice {
+  id: string
+  icon: string
+  name: string
+  palette: ThemePalette
+}
+const icons = { ...themes, midnight: { icon: '🔮' } }
+
 export const themeService = {
-  /** All that can be chosen, the user's own last. A theme has one name, wherever it is chosen. */
-  getAllThemes: () => [
-    ...Object.entries(themes).map(([id, { icon, name }]) => ({ id, icon, name: builtIn(id)?.nameCn ?? name })),
-    ...customThemeService.getCustomThemes(),
+  /** All that can be chosen, the user's own last: one list, wherever he chooses. */
+  getAllThemes: (): ThemeChoice[] => [
+    ...useThemeStore()
+      .getThemeList()
+      .map(palette => ({
+        id: palette.id,
+        icon: lookUp(icons, palette.id)?.icon ?? '',
+        name: palette.nameCn,
+        palette,
+      })),
+    ...[{ id: 'violet', ...themes.violet }, ...customThemeService.getCustomThemes()].map(
+      ({ id, icon, name, colors }) => ({ id, icon, name, palette: paletteFrom(id, name, colors) }),
+    ),
   ],
 
   /** Draws the app with it, on this device; `false` when nobody here knows it. */

@@ -20,11 +20,13 @@ const getThemeList = (): ThemePalette[] => {
 }
 
 /** The palette as variables of the style sheet, which works out the others (`themed`). */
-function variablesOf({ primary, primaryDark, isDark, ...palette }: ThemePalette) {
-  // white words stand on these: `gradient` itself is too light for them
-  const deep = (color: string) => `color-mix(in srgb, ${color}, black ${inkOn(color).dim * 100}%)`
+function variablesOf({ primary, primaryDark, isDark, isInked, ...palette }: ThemePalette) {
+  // white words stand on these: `gradient` itself is too light for them; somebody's own are as he chose them
+  const isOwn = isInked !== undefined
+  const deep = (color: string) => (isOwn ? color : `color-mix(in srgb, ${color}, black ${inkOn(color).dim * 100}%)`)
   return {
     '--color-primary': deep(primary),
+    '--color-on-primary': isInked ? 'var(--color-ink)' : 'var(--color-paper)',
     '--gradient': `linear-gradient(135deg, ${deep(primary)}, ${deep(primaryDark)})`,
     '--color-bg': palette.background,
     '--color-card': palette.card,
@@ -45,7 +47,7 @@ export const useThemeStore = defineStore('theme', () => {
   const ownPalette = shallowRef<ThemePalette>({ ...THEMES.LIGHT, ...fieldsOf(getStorageSync(ownKey)) })
   const findTheme = (id: unknown) =>
     paletteOf(id) ?? (ownPalette.value.id === normalizeThemeId(id) ? ownPalette.value : undefined)
-  const getThemeById = (id: unknown) => findTheme(id) ?? THEMES.LIGHT
+  const getThemeById = (id: unknown): ThemePalette => findTheme(id) ?? THEMES.LIGHT
   const currentTheme = computed(() => getThemeById(currentThemeId.value))
   const isDark = computed(() => currentTheme.value.isDark)
   const pageColors = computed(() => variablesOf(currentTheme.value))

@@ -1,9 +1,10 @@
 import { homePage } from '#core/diyPage'
 import type { AppTile } from '@/marlo/config/app-tile'
+import { getFeatureIcon } from '@/marlo/config/feature-icon'
 
 export default {
   name: '商城',
-  icon: '/static/img/shop/tools/cart.png',
+  icon: getFeatureIcon('shop'),
   route: `/pages/index/page?id=${homePage}`,
   group: '商城',
 } satisfies AppTile

@@ -56,9 +56,8 @@ export function useSettings() {
   )
 
   function setTheme(id: string) {
-    const theme = useThemeStore()
-    theme.setTheme(id)
-    toast(`已切换到${theme.currentTheme.nameCn}`, { icon: 'success' })
+    themeService.switchTheme(id)
+    toast(`已切换到${useThemeStore().currentTheme.nameCn}`, { icon: 'success' })
     saved = saveLooks({ theme: id })
     void load()
     return saved

@@ -1,8 +1,7 @@
 import { reactive, ref } from 'vue'
 import type { DashboardWidget } from '#core/dashboard'
 import { sourceOf, type WidgetRecords } from '#core/dashboard-figures'
-import type { WeekStart } from '#core/month'
-import { fetchSetting, readProfileSettings } from '@/marlo/service/profile-settings'
+import { fetchSetting, firstWeekday } from '@/marlo/service/profile-settings'
 import { useAccountStore } from '@/marlo/store/account'
 import { useDiaryStore } from '@/marlo/store/diary'
 import { useGoalStore } from '@/marlo/store/goal'
@@ -18,8 +17,6 @@ const lists: Record<keyof WidgetRecords, () => Promise<boolean>> = {
   memos: () => useMemoStore().openMemoList(),
   entries: () => useAccountStore().openAccountList(),
 }
-
-const firstDay = ({ weekStart }: { weekStart: string }): WeekStart => (weekStart === 'sun' ? 0 : 1)
 
 /** What charts are made of, as the device holds it. */
 export function useRecords() {
@@ -45,7 +42,7 @@ export function useRecords() {
     },
   }
   /** A column of a heat map begins where the user's weeks do. */
-  const weekStart = ref(firstDay(readProfileSettings()))
+  const weekStart = ref(firstWeekday())
 
   const told = reactive(new Set<keyof WidgetRecords>())
   const readsOf = ({ widgetId }: DashboardWidget) => sourceOf(widgetId)?.reads ?? []
@@ -54,7 +51,7 @@ export function useRecords() {
 
   async function open(widgets: readonly DashboardWidget[]) {
     void fetchSetting().then(setting => {
-      if (setting) weekStart.value = firstDay(setting)
+      if (setting) weekStart.value = firstWeekday(setting)
     })
     const names = [...new Set(widgets.flatMap(readsOf))]
     const answers = await Promise.all(

@@ -1,0 +1,10 @@
+import { useThemeStore } from '@/marlo/store/theme'
+
+/**
+ * How a card looks whose record brings its ground: light as it is, with dark words on it. In a dark theme it would glare,
+ * and only tints the card.
+ */
+export const paperOf = (color: string) =>
+  useThemeStore().isDark
+    ? { style: { background: `color-mix(in srgb, ${color} 20%, var(--color-card))` } }
+    : { class: 'themed paper', style: { background: color } }
