@@ -67,8 +67,8 @@ const themedControls: Plugin = {
 
 /**
  * Whoever is signed in starts on the first tab. The start page's first script has it on its way before the app's own
- * scripts have come, and asks the device for what it shows, the tasks and what waits; where it holds neither, the
- * server (`app/phone/early.ts`).
+ * scripts have come, and asks the server whether the session holds. It asks the device for what the tab shows, the tasks
+ * and what waits; where it holds neither, the server (`app/phone/early.ts`).
  */
 const firstTab: Plugin = {
   name: 'first-tab',
@@ -90,15 +90,16 @@ const firstTab: Plugin = {
           const [waiting, tasks] = [(${outboxKeys})(user), (${listKeys})(user, 'tallora-todo-cache')]
           const reads = [waiting, tasks].map(keys => table.read(...keys))
           const answers = new Map([[waiting.join(), reads[0]], [tasks.join(), reads[1]]])
-          const url = '/api/tallora/task/list'
-          const ask = found => {
-            if (found.some(each => each.size)) return // what waits may be sent meanwhile: an older list wouldn't have it
+          const ask = url => {
             const headers = { authorization: 'Bearer ' + token, 'time-zone': (${zoneName})() }
-            return fetch(url, { headers, signal: AbortSignal.timeout(10_000) })
+            return fetch(url, { headers, signal: AbortSignal.timeout(10_000) }).catch(() => {})
           }
-          const isFirst = /^(#\\/pages\\/index\\/(index|schedule))?$/.test(location.hash)
-          const reply = isFirst && { token, url, coming: Promise.all(reads).then(ask).catch(() => {}) }
-          globalThis.early = { table, answers, reply }
+          const replies = { '/api/member/user/get': ask('/api/member/user/get') }
+          // what waits may be sent meanwhile: an older list wouldn't have it
+          const askForTasks = found => found.some(each => each.size) ? undefined : ask('/api/tallora/task/list')
+          if (/^(#\\/pages\\/index\\/(index|schedule))?$/.test(location.hash))
+            replies['/api/tallora/task/list'] = Promise.all(reads).then(askForTasks).catch(() => {})
+          globalThis.early = { table, answers, token, replies }
         }`,
       )
       // a script that follows a style sheet would wait for it, and an import map that follows a preload be refused

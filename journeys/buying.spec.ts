@@ -76,9 +76,10 @@ test('someone recharges, buys by express and for pick-up, and bad lines cost him
     ['海淀店', 39.9578, 116.2924],
   ] as const) {
     await page.context().setGeolocation({ latitude, longitude })
-    await button(page, /选择自提门店|^天河店/).click()
+    await button(page, /选择自提门店|天河店/).click()
     await expect(top(page).getByText(/距离0\.[01]/)).toBeVisible()
     await top(page).getByRole('article').first().getByRole('button', { name: store }).first().click()
+    await expect(button(page, '提交订单')).toBeVisible()
   }
   await field(page, '联系人').fill('小明')
   await field(page, '联系电话').fill('13800138000')

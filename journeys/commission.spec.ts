@@ -17,12 +17,14 @@ test('who buys by a friend’s link brings him commission, which he moves to his
 }) => {
   const { userId } = await signIn(page, server.address)
   const store = write(server.dataDir, `INSERT INTO pickUpStore (owner, name) VALUES (0, '一号店')`)
-  const [pen] = (await call(page, 'GET', '/product/spu/page')).list
-  shop(server.dataDir, 'price', String(pen.skus[0].id), '5.55')
+  // no other journey buys it
+  const { list } = await call(page, 'GET', '/product/spu/page')
+  const shelf = list.find(({ name }: { name: string }) => name.includes('置物架'))
+  shop(server.dataDir, 'price', String(shelf.skus[0].id), '5.55')
 
   const other = await browser.newPage({ baseURL: server.address })
-  await other.goto(`/#/pages/goods/index?id=${pen.id}&spm=${userId}.2.${pen.id}.4.3`)
-  await expect(top(other).getByRole('heading', { name: pen.name })).toBeVisible()
+  await other.goto(`/#/pages/goods/index?id=${shelf.id}&spm=${userId}.2.${shelf.id}.4.3`)
+  await expect(top(other).getByRole('heading', { name: shelf.name })).toBeVisible()
   const bound = other.waitForResponse(/brokerage-user\/bind/)
   await start(other, '/#/pages/auth/login')
   await button(other, '更多登录方式').click()
@@ -34,7 +36,7 @@ test('who buys by a friend’s link brings him commission, which he moves to his
   expect((await (await bound).json()).data).toBe(true)
 
   const receiver = { deliveryType: 2, pickUpStoreId: store, receiverName: '小明', receiverMobile: '13900139101' }
-  const items = [{ skuId: pen.skus[0].id, count: 1 }]
+  const items = [{ skuId: shelf.skus[0].id, count: 1 }]
   const order = await call(other, 'POST', '/trade/order/create', { items, ...receiver })
   await start(page, '/#/pages/commission/wallet')
   await expect(top(page).getByText('暂无数据')).toBeVisible()

@@ -20,6 +20,7 @@ export async function launch() {
   await initApplication().catch(error => console.error('[启动]', error))
   const user = useUserStore()
   if (!user.isLogin) await new Promise(resolve => watch(() => user.isLogin, resolve, { once: true }))
+  await new Promise(done => setTimeout(done, 1000)) // the first page comes first
   for (const load of Object.values(services)) {
     try {
       await (await load()).default()

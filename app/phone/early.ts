@@ -5,8 +5,9 @@ type Table = ReturnType<typeof database>
 interface Early {
   table: Table
   answers: Map<string, ReturnType<Table['read']>>
-  /** Of the server, where the device held nothing; in the name of the session whose token it is. */
-  reply: { token: string; url: string; coming: Promise<Response | undefined> } | undefined
+  /** Of the server, by address; in the name of the session whose token it is. */
+  token: string
+  replies: Record<string, Promise<Response | undefined> | undefined>
 }
 declare global {
   var early: Early | undefined
@@ -14,10 +15,11 @@ declare global {
 
 /** Takes a call to the server, unless its answer is on the way already. */
 export async function fetchOnce(url: string, init: RequestInit) {
-  const { reply } = globalThis.early ?? {}
-  const isSame = reply?.url === url && new Headers(init.headers).get('authorization') === `Bearer ${reply.token}`
-  if (globalThis.early) globalThis.early.reply = undefined
-  const answer = isSame && (await reply.coming)
+  const { token, replies = {} } = globalThis.early ?? {}
+  const isSame = new Headers(init.headers).get('authorization') === `Bearer ${token}`
+  const coming = replies[url]
+  delete replies[url]
+  const answer = isSame && (await coming)
   if (!answer) return fetch(url, init)
   const headers = new Headers(answer.headers)
   headers.delete('server-time') // it is older than the caller thinks

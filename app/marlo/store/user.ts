@@ -8,6 +8,7 @@ import { forgetLinks, keepingLinks, linkedPage } from '@/marlo/helper/link'
 import { closeSignIn } from '@/marlo/helper/modal'
 import { exchangeStorage, giveBack, startOver } from '@/marlo/session/device'
 import { dropSession, lastUser, storedToken, storeSession } from '@/marlo/session/session'
+import { fetchOnce } from '@/phone/early'
 import { relaunch } from '@/phone/nav'
 import { useCartStore } from './cart'
 import { resetStore } from './setup'
@@ -69,7 +70,7 @@ export const useUserStore = defineStore('user', {
   },
   actions: {
     async getInfo() {
-      asked = { token: storedToken(), at: Date.now(), reply: UserApi.getUserInfo() }
+      asked = { token: storedToken(), at: Date.now(), reply: UserApi.getUserInfo({ via: fetchOnce }) }
       const reply = await asked.reply
       if (!isOk(reply)) return
       this.userInfo = reply.data
