@@ -275,7 +275,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const data: Fields = { id, ...differing, ...kind.adds?.(differing, { ...shown }) }
     const made = isTempId(data.next) && !find(data.next) ? { tempId: data.next } : {}
     // a long selection that moves to another day would push every text out of the history
-    if (known && !outbox.isHeld()) void keepVersion(dataType, known, differing)
+    const noted = known && !outbox.isHeld() && keepVersion(dataType, known, differing)
     const outcome = await write({
       dataType,
       operation: 'update',
@@ -284,6 +284,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       ...(Object.keys(before).length && { before }),
       ...seenOf(known),
     })
+    await noted // the app may be closed as soon as the user has read that it is saved
     if (outcome.state === 'saved' && made.tempId) void read(made.tempId, { silent: true })
     return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))
   })
@@ -306,9 +307,10 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
 
   const remove = whenOpen(async (id: Id) => {
     const shown = find(id)
-    if (shown && !outbox.isHeld()) void keepVersion(dataType, shown)
+    const noted = shown && !outbox.isHeld() && keepVersion(dataType, shown)
     const seen = { ...seenOf(shown), ...seenFieldsOf(fieldsOf(shown)) }
     const outcome = await write({ dataType, operation: 'delete', data: { id: nameOf(id) }, ...seen })
+    await noted
     return outcome.state !== 'refused'
   })
 

@@ -6,7 +6,7 @@ import { useVersionHistoryStore } from '@/marlo/store/version-history'
 import { notify } from '@/phone/notify'
 import { getDeviceId } from './device-id'
 
-/** Keeps a record as it was before an edit or its deletion. Nobody waits for it, and a save doesn't need it. */
+/** Keeps a record as it was before an edit or its deletion. A save doesn't fail without it. */
 export async function keepVersion(type: DataType, before: { id: Id }, changes?: Fields) {
   if (!hasTexts(type) || (changes && !isEdit({ ...before }, changes))) return
   try {
