@@ -43,7 +43,6 @@ export default {
   'icons/app-192.png': app(0, 192),
   'icons/app-512.png': app(0, 512),
   'icons/app-1024.png': app(0, 1024),
-  'static/empty/unbuilt.svg': scene('sprout', blue),
   'static/data-empty.png': scene('inbox', blue),
   'static/internet-empty.png': scene('wifi-off', grey),
   'static/img/default-avatar.png': portrait('#93b4f5', '#e3ecfd'),
