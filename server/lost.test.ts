@@ -84,4 +84,18 @@ test('ids go on, a device hears what it alone holds, and gives it back once, as 
   await user('POST /tallora/sync/give-back', { dataType: 'diary', records: heldEntries })
   expect((await list('diary')).data.map(({ id }) => id)).toEqual([again])
   expect((await user('GET /tallora/trash')).data).toEqual([])
+
+  // the same copy is put back once more: of what was written after each loss, one phone holds this and one that
+  const replaced = [{ field: 'content', text: '同一刻', at: 1_798_800_000_000.001, deviceId: 'a' }]
+  const held: Fields[] = []
+  for (const word of ['船', '灯']) {
+    await restart(copy)
+    await user('PUT /tallora/memo/update', { id: kept, content: word, tags: `家,钱,${word}` })
+    held.push({ ...(await list('memo')).data[0], replaced })
+  }
+  await restart(copy)
+  for (const record of held) await user('POST /tallora/sync/give-back', { dataType: 'memo', records: [record] })
+  const [memo] = (await list('memo')).data
+  expect(memo).toMatchObject({ content: '灯', tags: expect.stringMatching(/船.*灯|灯.*船/) })
+  expect(JSON.stringify(memo!.replaced)).toMatch(/同一刻.*船/)
 })

@@ -1,6 +1,6 @@
 // What a device still holds when the database was put back from a copy, and the state that had told it is lost.
 import type { Replaced } from '#core/change'
-import { type Fields, idOf, listOf } from '#core/value'
+import { type Fields, idOf, isEqual, listOf } from '#core/value'
 import { sql } from './database'
 import { dateTime, readAll, whole } from './fields'
 import type { AnyRecords } from './kinds'
@@ -29,13 +29,19 @@ export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
     const [there, written]: [Fields, Written] = [{ ...kind.get(user, id) }, kind.written(user, id)]
     // ids, too, follow the clock: one that was made since the loss is news in all its fields
     const versionOf = (name: string) => written[name]?.[1] ?? (id > version ? id : 0)
-    // another device may have held a later state of the same time
-    const isStanding = (name: string) => versionOf(name) >= version && isFromGap(db, versionOf(name))
-    const said = Object.entries(row).filter(([name]) => !isStanding(name))
-    const before = said.map(([name]) => [name, versionOf(name) <= version ? there[name] : ''])
-    const then = { id: '', window: '', at: user.at, seen: version, seenFields: new URLSearchParams(), version }
-    const sent = { ...Object.fromEntries(said), before: Object.fromEntries(before) }
-    kind.device.update({ ...ownerOf(user.id, db, version, zone), device: then }, id, sent)
+    const news = Object.entries(row).filter(([name, value]) => !isEqual(value, there[name]))
+    // the state knew what was written before the loss, but not what another device has given back meanwhile: put back
+    // twice, the server has lost two states that never met
+    const isKnown = ([name]: [string, unknown]) => versionOf(name) <= version && !isFromGap(db, versionOf(name))
+    const [known, others] = [news.filter(isKnown), news.filter(each => !isKnown(each))]
+    const write = (values: typeof news, before: Fields, as: { version?: number }) => {
+      const device = { id: '', window: '', at: user.at, seen: version, seenFields: new URLSearchParams(), ...as }
+      const sent = { ...Object.fromEntries(values), before }
+      if (values.length) kind.device.update({ ...ownerOf(user.id, db, version, zone), device }, id, sent)
+    }
+    write(known, there, { version })
+    // what comes together only now is news to every device
+    write(others, Object.fromEntries(others.map(([name]) => [name, ''])), {})
     const now = { ...kind.get(user, id) }
     const texts = [...listOf(kept.replaced), ...listOf(now.replaced)] as Replaced[]
     texts.sort((a, b) => a.at - b.at)

@@ -3,15 +3,16 @@ import type { UserStats } from '#core/experience'
 import { declaredKinds } from '#core/kinds'
 import type { Fields, Paged } from '#core/value'
 import { type Db, Sql, sql } from './database'
-import { dateTime, type Field, flag, id, list, record, type Shape, text, whole } from './fields'
+import { dateTime, type Field, flag, id, list, number, record, type Shape, text, whole } from './fields'
 import { type Audience, kinds, type Match, type Options, type Reader, type Row } from './kinds'
 import { localTime, type Owner } from './owner'
 import { prepareTable } from './table'
 
 export const tempId = text(100)
-export const replaced = list(record({ field: text(50), text: text(Infinity), at: whole, deviceId: text(200) }), 200).or(
-  null,
-)
+export const replaced = list(
+  record({ field: text(50), text: text(Infinity), at: number, deviceId: text(200) }),
+  200,
+).or(null)
 
 export const nameOf = (name: string) => new Sql(`"${name}"`)
 export const join = (pieces: Sql[], by: string) =>
