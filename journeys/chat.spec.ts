@@ -33,6 +33,7 @@ test('someone shows customer service an order and a picture, and finds the answe
   await dialog(page).getByRole('button', { name: '图片', exact: true }).click()
   await (await chooser).setFiles('app/public/icons/app-180.png')
   await expect(button(page, '查看大图')).toBeVisible()
+  await expect(dialog(page)).toBeHidden()
 
   // the answer to this one gets lost: the text stays, and sent again it counts once
   const field = top(page).getByPlaceholder('请输入你要咨询的问题')

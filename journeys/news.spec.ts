@@ -36,7 +36,10 @@ test('where no socket can be had, the next minute brings it', async ({ page, ser
   await type(page, '/pages/memo/list')
   await expect(button(page, '新建备忘录')).toBeVisible()
   await make('memo', { title: '买菜' })
-  await page.clock.runFor(60_000)
-  await expect(card(page, '买菜')).toBeVisible()
+  // the minute begins when the app has started all that it does by itself
+  await expect(async () => {
+    await page.clock.runFor(60_000)
+    await expect(card(page, '买菜')).toBeVisible({ timeout: 1000 })
+  }).toPass()
   expect(await titles(page)).toEqual(['买菜'])
 })

@@ -43,7 +43,7 @@ test('an unfinished week moves on across New Year, and a plan of two lists is ti
   await expect(card(page, '写年终总结')).toContainText('已完成')
   await top(page).getByRole('tab', { name: '周规划' }).click()
   await expect(card(page, '写年终总结')).toContainText('已完成')
-  expect(await ask('plan/list')).toMatchObject([{ planCycle: '2025-W53', status: 2, quadrant: 2 }])
+  await expect.poll(() => ask('plan/list')).toMatchObject([{ planCycle: '2025-W53', status: 2, quadrant: 2 }])
 })
 
 test('a goal made under a second five-year plan stands there after a restart', async ({ page, server }) => {
