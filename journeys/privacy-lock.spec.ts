@@ -65,7 +65,7 @@ test('the lock opens before anything else, and only to the passcode', async ({ p
     await way()
     await expect(field).toBeVisible()
     await expect(page).toHaveURL(unlockUrl)
-    expect(await seen(page)).toEqual(['pages/profile/privacy-unlock'])
+    await expect.poll(() => seen(page)).toEqual(['pages/profile/privacy-unlock'])
   }
 
   await unlock(page, '258')
