@@ -67,8 +67,8 @@ const themedControls: Plugin = {
 
 /**
  * Whoever is signed in starts on the first tab. The start page's first script has it on its way before the app's own
- * scripts have come, and asks the server whether the session holds. It asks the device for what the tab shows, the tasks
- * and what waits; where it holds neither, the server (`app/phone/early.ts`).
+ * scripts have come, and asks the server whether the session holds. It asks the device for what waits and for the tasks
+ * that the tab begins with; where it holds none, the server (`app/phone/early.ts`).
  */
 const firstTab: Plugin = {
   name: 'first-tab',
@@ -88,18 +88,24 @@ const firstTab: Plugin = {
           const [token, user] = ['token', 'user-id'].map(key => JSON.parse(localStorage[key] ?? null))
           const table = (${database})('tallora-kept', 'texts')
           const [waiting, tasks] = [(${outboxKeys})(user), (${listKeys})(user, 'tallora-todo-cache')]
-          const reads = [waiting, tasks].map(keys => table.read(...keys))
-          const answers = new Map([[waiting.join(), reads[0]], [tasks.join(), reads[1]]])
+          const answers = new Map([[waiting.join(), table.read(...waiting)]])
           const ask = url => {
             const headers = { authorization: 'Bearer ' + token, 'time-zone': (${zoneName})() }
             return fetch(url, { headers, signal: AbortSignal.timeout(10_000) }).catch(() => {})
           }
           const replies = { '/api/member/user/get': ask('/api/member/user/get') }
-          // what waits may be sent meanwhile: an older list wouldn't have it
-          const askForTasks = found => found.some(each => each.size) ? undefined : ask('/api/tallora/task/list')
-          if (/^(#\\/pages\\/index\\/(index|schedule))?$/.test(location.hash))
-            replies['/api/tallora/task/list'] = Promise.all(reads).then(askForTasks).catch(() => {})
-          globalThis.early = { table, answers, token, replies }
+          const begin = async () => {
+            const head = await table.get(tasks[0])
+            if (head) {
+              const { beginning } = JSON.parse(head)
+              if (!beginning) answers.set(tasks.join(), table.read(...tasks)) // a short list is read as a whole
+              return beginning
+            }
+            if (/^(#\\/pages\\/index\\/(index|schedule))?$/.test(location.hash))
+              return (await (await ask('/api/tallora/task/first')).json()).data
+          }
+          const beginning = begin().catch(() => {})
+          globalThis.early = { table, answers, token, replies, beginning }
         }`,
       )
       // a script that follows a style sheet would wait for it, and an import map that follows a preload be refused

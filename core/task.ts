@@ -139,12 +139,13 @@ export const taskTexts = limitTexts('task', {
   tags: usualTexts.tags,
 })
 
+export const firstScreen = 12
 /** What is due first of records as the server sends them: a screen of it. */
 export const firstDue = (records: readonly Fields[]) =>
   records
     .filter(({ status, dueDate }) => dueDate && status !== taskStatus.done)
     .sort((a, b) => compareTexts(textOf(a.dueDate), textOf(b.dueDate)))
-    .slice(0, 12)
+    .slice(0, firstScreen)
 
 export function normalizeTask(value?: unknown): Task {
   const record = fieldsOf(value)

@@ -8,6 +8,9 @@ export async function initApplication() {
   await useAppStore().init()
 }
 
+/** Whatever else there is to do, the first page comes first. */
+const firstPage = () => new Promise(done => setTimeout(done, 1000))
+
 /**
  * Once a run, when someone is signed in: before, there is nothing for them to do. Each module in startup/ joins by its
  * mere presence and exports what it starts; in order of name.
@@ -15,12 +18,15 @@ export async function initApplication() {
 const services = import.meta.glob<{ default: () => unknown }>('./startup/*.ts')
 
 export async function launch() {
+  await initApplication().catch(error => console.error('[启动]', error))
+  await firstPage()
   const { platform, statusBarHeight, safeArea, windowHeight, windowWidth } = deviceInfo()
   console.info('[SafeArea] System Info:', { platform, statusBarHeight, safeArea, windowHeight, windowWidth })
-  await initApplication().catch(error => console.error('[启动]', error))
   const user = useUserStore()
-  if (!user.isLogin) await new Promise(resolve => watch(() => user.isLogin, resolve, { once: true }))
-  await new Promise(done => setTimeout(done, 1000)) // the first page comes first
+  if (!user.isLogin) {
+    await new Promise(resolve => watch(() => user.isLogin, resolve, { once: true }))
+    await firstPage()
+  }
   for (const load of Object.values(services)) {
     try {
       await (await load()).default()

@@ -8,6 +8,8 @@ interface Early {
   /** Of the server, by address; in the name of the session whose token it is. */
   token: string
   replies: Record<string, Promise<Response | undefined> | undefined>
+  /** Of the tasks, if there are many: from the device or, where it has none, from the server. */
+  beginning?: Promise<unknown> | undefined
 }
 declare global {
   var early: Early | undefined
@@ -24,4 +26,12 @@ export async function fetchOnce(url: string, init: RequestInit) {
   const headers = new Headers(answer.headers)
   headers.delete('server-time') // it is older than the caller thinks
   return new Response(answer.body, { status: answer.status, headers })
+}
+
+/** What the list of tasks begins with: once, and for the session in whose name it was found. */
+export function takeBeginning(token: string) {
+  const { early } = globalThis
+  const found = early?.token === token ? early.beginning : undefined
+  if (early) early.beginning = undefined
+  return found
 }

@@ -160,7 +160,9 @@ async function perform(kind: keyof typeof ranks, goal: string, plan: (below: Ent
   const next = planned()
   if (held && !next.includes(held)) held = undefined // what was asked before the lock concerns nobody any more
   const isLonger = next.length > stack.length
-  const isAnimated = !held && (kind === 'push' || kind === 'back' || (kind === 'browser' && !browserAnimates))
+  // the first page has nothing to move over
+  const isAnimated =
+    !held && stack.length > 0 && (kind === 'push' || kind === 'back' || (kind === 'browser' && !browserAnimates))
   await write(next)
   await show(next, isAnimated ? (isLonger ? 'push' : 'pop') : 'none')
 }
@@ -263,6 +265,7 @@ export function start(pages: Pages) {
   watchDevice()
   watchKeyboard()
   watch(openCovers, () => inTurn(matchCovers))
+  load(addressOf(written())).catch(() => {}) // it comes while the app is built; the move tells if it can't be had
   void move('browser', '', follow)
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { buildTaskPayload, normalizeTask } from '#core/task'
-import { fieldsOf } from '#core/value'
+import { buildTaskPayload, firstDue, normalizeTask } from '#core/task'
+import { type Fields, fieldsOf } from '#core/value'
 import { startServer } from '../testing'
 
 let now = Date.parse('2027-01-01T01:00:00Z')
@@ -34,6 +34,17 @@ test('a task comes back as it was sent, and keeps what an update leaves out', as
   await ann('PUT /tallora/task/update', buildTaskPayload(task))
   const again = normalizeTask((await ann(`GET /tallora/task/detail?id=${id}`)).data)
   expect(again).toEqual({ ...task, version: expect.any(Number) })
+})
+
+test('a device that holds no list yet gets a screen of what is due first', async () => {
+  const ben = await person()
+  for (let day = 28; day > 10; day--)
+    await make({ title: `${day}`, ...(day % 5 && { dueDate: `2027-01-${day}T08:00:00` }) }, ben)
+  const { data: list } = await ben<Fields[]>('GET /tallora/task/list')
+  await ben(`PUT /tallora/task/status?id=${list[0]!.id}&status=2`)
+  const first = firstDue((await ben<Fields[]>('GET /tallora/task/list')).data)
+  expect(first).toHaveLength(12)
+  expect((await ben('GET /tallora/task/first')).data).toEqual(first)
 })
 
 test('tasks are ticked one by one and together; the time stays', async () => {

@@ -1,7 +1,7 @@
 import { isTempId } from '#core/change'
 import { repeatedReminders, taskReminders } from '#core/reminder'
 import { followTick, seriesFields } from '#core/repeat'
-import { mergeDescriptions, noteOf, taskRepeat, taskStatus, taskTexts } from '#core/task'
+import { firstScreen, mergeDescriptions, noteOf, taskRepeat, taskStatus, taskTexts } from '#core/task'
 import { type Fields, fieldsOf, type Id, parseList } from '#core/value'
 import { action, type Trigger } from '../actions'
 import { type Sql, sql } from '../database'
@@ -211,6 +211,11 @@ action('add_tag', { tags: plan.tags.required }, (user, { tags }, trigger) => {
 })
 
 export default routes('/tallora/task', tasks.crud, {
+  /** What a device shows first that holds no list yet: the same as the app finds in its copy (`firstDue`). */
+  'GET /first': {
+    run: ({ user }) =>
+      tasks.find(user, sql`status <> ${taskStatus.done} AND dueDate > ''`, { order: sql`dueDate`, limit: firstScreen }),
+  },
   'PUT /status': {
     query: { id, status, next: text(100) },
     run: ({ user, query: { id, status, next } }) => written(user, id, { status, ...(next && { next }) }),

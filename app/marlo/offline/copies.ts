@@ -18,6 +18,8 @@ export interface Copy {
   version: number
   /** The ids of those that it told of before, and no longer: they are still being written to here. */
   untold?: readonly string[]
+  /** Of a long one, what the start page's first script finds. */
+  beginning?: readonly unknown[]
 }
 interface Part {
   name: string
@@ -98,8 +100,8 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
       const there = new Set(listOf(present.parts).map(String))
       for (const { name, records } of parts) if (!there.delete(name)) yield [partAt + name, records]
       for (const name of there) yield [partAt + name, undefined]
-      const { untold } = copy!
-      yield [headAt, { version, writtenAt: Date.now(), parts: parts.map(({ name }) => name), untold }]
+      const { untold, beginning } = copy!
+      yield [headAt, { version, writtenAt: Date.now(), parts: parts.map(({ name }) => name), untold, beginning }]
     }
     try {
       await kept.change(headAt, changes)

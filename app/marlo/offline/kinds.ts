@@ -24,6 +24,8 @@ export interface Kind<Item> {
   firsts?: readonly object[]
   /** Of thousands of records, as the server sends them, those that the main page begins with. */
   begin?(records: readonly Fields[]): readonly Fields[]
+  /** The same, if somebody has found it before the store was there. */
+  early?(): Promise<readonly Fields[]>
   tempPrefix?: string
   /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
   names?: readonly (readonly (keyof Item & string)[])[]

@@ -29,6 +29,14 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** As the server last told them, and up to which change of its kind that holds; 0 where it isn't known. */
   const records = shallowRef<readonly Fields[]>([])
   let version = 0
+  /** What a long list begins with stands in for it until the rest has been worked through. */
+  const beginning = shallowRef<readonly Fields[]>()
+  function hold(rows: readonly Fields[]) {
+    records.value = rows
+    beginning.value = undefined
+  }
+  /** There is more, which nobody has seen yet. */
+  const isBeginning = computed(() => beginning.value !== undefined)
   /** Of those, what it no longer tells of, and is still being written to. */
   let untold: ReadonlySet<string> = new Set()
   const query = shallowRef<Fields>({})
@@ -54,13 +62,22 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     })
   const news = layersOf('news')
   const waiting = layersOf('changes')
-  const saved = computed(() => layChanges(records.value, news.value, overlay))
+  const saved = computed(() => layChanges(beginning.value ?? records.value, news.value, overlay))
   /** Keys of what was known beside the list, until the copy has it. */
   const needless = new Set<string>()
   const isWhole = () => !Object.keys(query.value).length
-  const copy = deviceCopy(cacheKey, () =>
-    isOpen && isWhole() ? { records: records.value, version, untold: [...untold], needless } : undefined,
-  )
+  const isLong = (rows: readonly unknown[]) => kind.begin !== undefined && rows.length >= 100
+  const copy = deviceCopy(cacheKey, () => {
+    if (!isOpen || !isWhole()) return
+    const rows = records.value
+    return {
+      records: rows,
+      version,
+      untold: [...untold],
+      needless,
+      ...(isLong(rows) && { beginning: kind.begin!(rows) }),
+    }
+  })
 
   const cleaned = new WeakMap<Fields, Item>()
   function clean(record: Fields) {
@@ -99,18 +116,22 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     })
     return opening
   }
-  /** A long list shows its first rows before the rest has been worked through. */
-  async function showBeginning(rows: readonly Fields[]) {
-    if (isLeft() || !kind.begin || rows.length < 100) return
-    records.value = kind.begin(rows)
+  async function show(rows: readonly Fields[] = []) {
+    if (!rows.length || isKnown || beginning.value || isLeft()) return
+    beginning.value = rows
     await drawn()
   }
+  const showBeginning = (rows: readonly Fields[]) => show(isLong(rows) ? kind.begin?.(rows) : [])
   async function readCopy() {
+    if (kind.early) {
+      const [rows] = await Promise.all([kind.early(), outbox.opened()])
+      await show(rows)
+    }
     const [found] = await Promise.all([copy.read(), outbox.opened()])
-    if (found && !isKnown) await showBeginning(found.records.map(fieldsOf))
+    if (found) await showBeginning(found.records.map(fieldsOf))
     if (isLeft() || isOpen) return
     if (found && !isKnown) {
-      records.value = found.records.map(fieldsOf)
+      hold(found.records.map(fieldsOf))
       version = found.version
       untold = new Set(found.untold)
       isKnown = true
@@ -138,7 +159,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const isMissing = ({ id }: Fields) => written.has(String(id)) && !listed.has(String(id))
     const missing = written.size ? saved.value.filter(isMissing) : []
     untold = new Set(missing.map(({ id }) => String(id)))
-    records.value = missing.length ? [...rows, ...missing] : rows
+    hold(missing.length ? [...rows, ...missing] : rows)
     version = upTo
     isKnown = true
     copy.save()
@@ -197,10 +218,10 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       }
       if (isLatest()) running = undefined // who asks from now on wants to know more
       await caughtUp
-      if (reply && reply.code === 0 && !isKnown) await showBeginning(rowsOf(reply.data).map(fieldsOf))
+      if (reply && reply.code === 0) await showBeginning(rowsOf(reply.data).map(fieldsOf))
       if (isLeft()) return list.value
       if (!isLatest()) return running?.load ?? list.value
-      failed.value = reply ? reply.code !== 0 : !isKnown && !list.value.length
+      failed.value = reply ? reply.code !== 0 : !isKnown && (isBeginning.value || !list.value.length)
       if (!reply || failed.value) return reply ? [] : list.value
       query.value = asked
       answers++
@@ -315,7 +336,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   })
 
   function reset() {
-    records.value = []
+    hold([])
     isOpen = isKnown = false
     currentId.value = ''
     loading.value = false
@@ -350,6 +371,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     current,
     loading,
     failed,
+    isBeginning,
     find,
     setRecords,
     fetchList,

@@ -5,7 +5,7 @@ import { followTick } from '#core/repeat'
 import { buildTaskPayload, firstDue, lastDayOf, normalizeTask, type Task, taskStatus } from '#core/task'
 import { withSteps } from '#core/task-due'
 import type { Fields, Id } from '#core/value'
-import { percentOf, textOf, toNumber } from '#core/value'
+import { fieldsOf, percentOf, rowsOf, textOf, toNumber } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
 import { newId } from '@/marlo/helper/ids'
 import { today } from '@/marlo/helper/today'
@@ -13,7 +13,8 @@ import { offlineRecords, type Update } from '@/marlo/offline/records'
 import { writeAll } from '@/marlo/offline/write'
 import { taskTicked } from '@/marlo/seams'
 import { automationService } from '@/marlo/service/automation'
-import { fetchOnce } from '@/phone/early'
+import { storedToken } from '@/marlo/session/session'
+import { takeBeginning } from '@/phone/early'
 import { taskDependencies } from './todo-dependencies'
 import { taskTemplates } from './todo-templates'
 
@@ -26,7 +27,7 @@ export const useTodoStore = defineStore('todo', () => {
   const tasks = offlineRecords<Task>({
     dataType: 'task',
     calls: {
-      list: (asked, options) => TaskApi.getTaskList(asked, { via: fetchOnce, ...options }),
+      list: TaskApi.getTaskList,
       detail: TaskApi.getTaskDetail,
       create: (data, options) => TaskApi.createTask(data, { isUncovered: true, ...options }),
       update: (data, options) =>
@@ -38,6 +39,7 @@ export const useTodoStore = defineStore('todo', () => {
     payload: buildTaskPayload,
     normalize: normalizeTask,
     begin: firstDue,
+    early: async () => rowsOf(await takeBeginning(storedToken())).map(fieldsOf),
     cacheKey: 'tallora-todo-cache',
     names: [
       ['repeatDays', 'repeatWeekdays'],
@@ -140,6 +142,7 @@ export const useTodoStore = defineStore('todo', () => {
   return {
     taskList,
     currentTask: tasks.current,
+    isBeginning: tasks.isBeginning,
     loading: tasks.loading,
     failed: tasks.failed,
     findTask: tasks.find,

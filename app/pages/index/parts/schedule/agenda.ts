@@ -63,7 +63,10 @@ export function useAgenda() {
     const long = open.filter(item => item.endDate > item.date)
     return { has: (day: Day) => days.has(day) || long.some(item => isOn(item, day)) }
   })
-  const leftToday = computed(() => items.value.filter(item => isOn(item, today.value) && !item.completed).length)
+  const leftToday = computed(() => {
+    if (useTodoStore().isBeginning) return 0 // nobody knows yet
+    return items.value.filter(item => isOn(item, today.value) && !item.completed).length
+  })
 
   const isSorting = ref(false)
   function sortFreely() {
