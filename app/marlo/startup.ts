@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { useAppStore } from '@/marlo/store/app'
 import { useUserStore } from '@/marlo/store/user'
 import { deviceInfo } from '@/phone/device'
+import { fetchTabs } from '@/phone/nav'
 
 /** Sets up what the app knows of itself and, signed in, of its user. Pages don't wait for it; it may run again. */
 export async function initApplication() {
@@ -27,6 +28,7 @@ export async function launch() {
     await new Promise(resolve => watch(() => user.isLogin, resolve, { once: true }))
     await firstPage()
   }
+  await fetchTabs()
   for (const load of Object.values(services)) {
     try {
       await (await load()).default()

@@ -269,6 +269,11 @@ export function start(pages: Pages) {
   void move('browser', '', follow)
 }
 
+/** The first tap on another tab finds its page already downloaded. */
+export async function fetchTabs() {
+  for (const tab of app.tabs) await load(tab).catch(() => {}) // without a network the tap says so
+}
+
 // ---- what the app does
 
 function open(kind: keyof typeof ranks, address: string, isAllowed: boolean, plan: (below: Entry[]) => Entry[]) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildTaskPayload, firstDue, normalizeTask } from '#core/task'
+import { buildTaskPayload, firstDue, firstScreen, normalizeTask } from '#core/task'
 import { type Fields, fieldsOf } from '#core/value'
 import { startServer } from '../testing'
 
@@ -38,12 +38,12 @@ test('a task comes back as it was sent, and keeps what an update leaves out', as
 
 test('a device that holds no list yet gets a screen of what is due first', async () => {
   const ben = await person()
-  for (let day = 28; day > 10; day--)
-    await make({ title: `${day}`, ...(day % 5 && { dueDate: `2027-01-${day}T08:00:00` }) }, ben)
+  for (let i = 0; i < 18; i++)
+    await make({ title: `${i}`, ...(i % 5 && { dueDate: `2027-01-${28 - (i >> 1)}T08:00:00` }) }, ben)
   const { data: list } = await ben<Fields[]>('GET /tallora/task/list')
   await ben(`PUT /tallora/task/status?id=${list[0]!.id}&status=2`)
   const first = firstDue((await ben<Fields[]>('GET /tallora/task/list')).data)
-  expect(first).toHaveLength(12)
+  expect(first).toHaveLength(firstScreen)
   expect((await ben('GET /tallora/task/first')).data).toEqual(first)
 })
 

@@ -214,7 +214,10 @@ export default routes('/tallora/task', tasks.crud, {
   /** What a device shows first that holds no list yet: the same as the app finds in its copy (`firstDue`). */
   'GET /first': {
     run: ({ user }) =>
-      tasks.find(user, sql`status <> ${taskStatus.done} AND dueDate > ''`, { order: sql`dueDate`, limit: firstScreen }),
+      tasks.find(user, sql`status <> ${taskStatus.done} AND dueDate > ''`, {
+        order: sql`dueDate, id DESC`,
+        limit: firstScreen,
+      }),
   },
   'PUT /status': {
     query: { id, status, next: text(100) },

@@ -7,7 +7,7 @@ import { computed, ref } from 'vue'
  *   const { rows, more } = useLongList(() => store.memoList)
  */
 export function useLongList<Item>(items: () => readonly Item[]) {
-  const first = 12 // a screen of them
+  const first = 8 // a screen of them
   const count = ref(first)
   return {
     rows: computed(() => items().slice(0, count.value)),
