@@ -21,6 +21,9 @@ export function runAt({ startTime, endTime, isRenewed }: Times & { isRenewed: bo
   return { startTime: startTime + past, endTime: endTime + past }
 }
 
+/** Whether it counts now. The moment in which it ends belongs to its next time. */
+export const isRunning = ({ startTime, endTime }: Times, at: number) => startTime <= at && at < endTime
+
 /** What an activity makes of one variant; without a price or a stock of its own that stays as it is. */
 export type Offer = Pick<SkuNow, 'limitCount' | 'point' | 'pointPrice'> & {
   skuId: number

@@ -160,5 +160,8 @@ export const refundOf = (order: TradeOrder, { id, payPrice }: TradeOrderItem) =>
 /** Unpaid ones hold goods that others want. */
 export const mostUnpaid = 10
 
+/** Pieces of one variant in an order. */
+export const mostPieces = 999
+
 /** Of whoever fetches the goods: 2 to 16 Chinese characters, letters, digits or underscores. */
 export const isReceiverName = (name: string) => /^[\u4E00-\u9FA5\w]{2,16}$/.test(name)

@@ -33,7 +33,8 @@ export function valued<const S extends Shape>(
   fields: S,
   { letter, ...options }: Pick<Options<S>, 'index' | 'unique' | 'filters'> & { letter?: string } = {},
 ) {
-  const all = records(kind, fields, { ...options, isValued: true })
+  // others pay, or have their money back, however many rows somebody has
+  const all = records(kind, fields, { ...options, isValued: true, most: Infinity })
   const reads = all as unknown as Readable<S>
 
   return Object.assign(reads, {

@@ -1,11 +1,11 @@
-import { runAt } from '#core/activity'
+import { isRunning, runAt } from '#core/activity'
 import type { PromotionActivity } from '#core/goods'
 import { orderTypes } from '#core/order'
 import { slotOn } from '#core/seckill'
 import { id } from '../fields'
 import { routes } from '../routes'
 import { combinations } from '../shop/combinations'
-import { seckills, slots } from '../shop/seckills'
+import { seckills, slotOf } from '../shop/seckills'
 
 export default routes('/promotion/activity', {
   /** What a goods takes part in just now. */
@@ -13,10 +13,9 @@ export default routes('/promotion/activity', {
     open: true,
     query: { spuId: id },
     run({ house, query }): PromotionActivity[] {
-      const isOn = ({ startTime, endTime }: { startTime: number; endTime: number }) =>
-        startTime <= house.at && house.at < endTime
-      const flash = seckills.find(house, query).filter(each => isOn(slotOn(house.at, slots.get(house, each.configId))))
-      const groupBuys = combinations.find(house, query).filter(each => isOn(runAt(each, house.at)))
+      const { at } = house
+      const flash = seckills.find(house, query).filter(each => isRunning(slotOn(at, slotOf(house, each)), at))
+      const groupBuys = combinations.find(house, query).filter(each => isRunning(runAt(each, at), at))
       return [
         ...flash.map(({ id, name }) => ({ id, name, type: orderTypes.seckill })),
         ...groupBuys.map(({ id, name }) => ({ id, name, type: orderTypes.combination })),

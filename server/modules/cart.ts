@@ -1,5 +1,6 @@
 import type { CartItem } from '#core/cart'
 import { onSale } from '#core/goods'
+import { mostPieces } from '#core/order'
 import { flag, id, list, within } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
@@ -9,7 +10,7 @@ import { listen } from '../shop/events'
 import { priceNow } from './discount'
 import { skus, spus } from './spu'
 
-const count = within(1, 999).named('数量').required
+const count = within(1, mostPieces).named('数量').required
 const lines = records('cartLine', { skuId: id.about('sku'), count, selected: flag }, { unique: ['skuId'] })
 
 function tell(house: Owner, { id, skuId, count, selected }: ReturnType<typeof lines.get>): CartItem {
@@ -28,6 +29,7 @@ function checkStock(house: Owner, skuId: number, count: number) {
   const { stock, spuId } = skus.get(house, skuId)
   if (spus.get(house, spuId).status !== onSale) refuse('该商品已下架')
   if (stock < count) refuse(stock > 0 ? `库存不足，最多可买 ${stock} 件` : '该商品无库存')
+  if (count > mostPieces) refuse(`每种商品一次最多买 ${mostPieces} 件`)
 }
 
 listen('cart', {

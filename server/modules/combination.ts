@@ -1,4 +1,4 @@
-import { runAt } from '#core/activity'
+import { isRunning, runAt } from '#core/activity'
 import {
   type CombinationActivity,
   type CombinationRecord,
@@ -13,9 +13,10 @@ import { id, whole } from '../fields'
 import { person } from '../member/users'
 import type { Owner } from '../owner'
 import { routes } from '../routes'
-import { cards, paging } from '../shop/cards'
+import { cards } from '../shop/cards'
 import { combinations, groups, told } from '../shop/combinations'
 import { orders } from '../shop/orders'
+import { paging } from '../shop/paging'
 
 function activityOf(house: Owner, activity: ReturnType<typeof combinations.get>): CombinationActivity {
   const { id, name, spuId, userSize, products } = activity
@@ -30,7 +31,7 @@ export default routes(
       query: paging,
       run({ house, query }) {
         const all = combinations.find(house).map(activity => activityOf(house, activity))
-        const running = all.filter(({ startTime, endTime }) => startTime <= house.at && house.at < endTime)
+        const running = all.filter(activity => isRunning(activity, house.at))
         return cards(house, running, query, ({ products, ...activity }) => ({
           ...activity,
           combinationPrice: Math.min(...products.map(({ combinationPrice }) => combinationPrice)),

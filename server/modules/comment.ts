@@ -3,6 +3,7 @@ import { flag, id, list, text, whole, within } from '../fields'
 import { person } from '../member/users'
 import { records } from '../records'
 import { routes } from '../routes'
+import { paging, placeOf } from '../shop/paging'
 
 /** What buyers say of goods. Everybody reads it; whose it is only where its writer wants that. */
 export const comments = records(
@@ -26,12 +27,11 @@ const types = [sql`TRUE`, sql`scores >= 4`, sql`scores = 3`, sql`scores < 3`]
 export default routes('/product/comment', {
   'GET /page': {
     open: true,
-    query: { spuId: id, type: whole, pageNo: whole, pageSize: whole.or(10) },
-    run({ house, query: { spuId, type, pageNo, pageSize } }) {
+    query: { ...paging, spuId: id, type: whole },
+    run({ house, query: { spuId, type, ...asked } }) {
       const everybodys = { reader: house }
       const where = sql`spuId = ${spuId} AND ${types[type] ?? types[0]}`
-      const limit = Math.min(Math.max(pageSize, 1), 100)
-      const found = comments.find(everybodys, where, { limit, offset: (Math.max(pageNo, 1) - 1) * limit })
+      const found = comments.find(everybodys, where, placeOf(asked))
       return {
         list: found.map(
           ({ id, userId = 0, isAnonymous, scores, content, picUrls, replyContent, replyTime, createTime }) => {

@@ -4,7 +4,6 @@ import { refuse } from '../refusal'
 import { routes } from '../routes'
 import { askedToWithdraw, withdraw, withdrawals } from '../shop/commission'
 import {
-  askedPage,
   askedTeam,
   ownRank,
   rankByPeople,
@@ -15,6 +14,7 @@ import {
   teamPage,
   withdrawalPage,
 } from '../shop/commissionLists'
+import { paging } from '../shop/paging'
 import { bind, mayEarn } from '../shop/promoters'
 import { range } from '../shop/range'
 import { memberOf } from '../valued'
@@ -25,7 +25,7 @@ const timeOf = (query: Record<keyof typeof range, Span[number]>): Span => [
   query['createTime[0]'],
   query['createTime[1]'],
 ]
-const askedRanking = { ...askedPage, 'times[0]': dateTime, 'times[1]': dateTime }
+const askedRanking = { ...paging, 'times[0]': dateTime, 'times[1]': dateTime }
 const timesOf = (query: Record<'times[0]' | 'times[1]', Span[number]>): Span => [query['times[0]'], query['times[1]']]
 
 const inWords = <T extends { type: keyof typeof withdrawTypes; status: number }>(withdrawal: T) => ({
@@ -64,7 +64,7 @@ export default routes('', {
   },
 
   'GET /trade/brokerage-record/page': {
-    query: { ...askedPage, ...range, bizType: whole, status: whole.or(null) },
+    query: { ...paging, ...range, bizType: whole, status: whole.or(null) },
     run: ({ user, query }) => recordPage(user, timeOf(query), query),
   },
   'GET /trade/brokerage-record/get-product-brokerage-price': {
@@ -81,7 +81,7 @@ export default routes('', {
     run: ({ user, body, settings }) => withdraw(user, body, settings),
   },
   'GET /trade/brokerage-withdraw/page': {
-    query: { ...askedPage, ...range },
+    query: { ...paging, ...range },
     run({ user, query }) {
       const { list, total } = withdrawalPage(user, timeOf(query), query)
       return { list: list.map(inWords), total }

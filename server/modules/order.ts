@@ -1,4 +1,5 @@
 import { type MembersOrder, orderStatus, type TradeOrder } from '#core/order'
+import { payChannelNames } from '#core/payOrder'
 import { groupBy, lookUp } from '#core/value'
 import { sql } from '../database'
 import { id, text } from '../fields'
@@ -10,12 +11,10 @@ import { whyHeld } from '../shop/events'
 import { cancelOrder, expressTracks, hideOrder, makeOrder, orderItems, orders, receiveOrder } from '../shop/orders'
 import { asked } from '../shop/prices'
 
-const channelNames = { wallet: '余额支付', mock: '模拟支付' }
-
 const shown = (order: TradeOrder): MembersOrder => ({
   ...order,
   payStatus: order.payTime > 0,
-  payChannelName: lookUp(channelNames, order.payChannelCode) ?? '',
+  payChannelName: lookUp(payChannelNames, order.payChannelCode) ?? '',
   productCount: order.items.reduce((sum, { count }) => sum + count, 0),
 })
 

@@ -2,8 +2,9 @@ import type { PointActivity } from '#core/pointActivity'
 import { id } from '../fields'
 import type { Owner } from '../owner'
 import { routes } from '../routes'
-import { cards, paging } from '../shop/cards'
+import { cards } from '../shop/cards'
 import { left, sum } from '../shop/lots'
+import { paging } from '../shop/paging'
 import { pointActivitiesNow } from '../shop/pointGoods'
 
 const told =

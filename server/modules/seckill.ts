@@ -2,9 +2,10 @@ import { nextSlot, type SeckillActivity, slotOn } from '#core/seckill'
 import { id } from '../fields'
 import type { Owner } from '../owner'
 import { routes } from '../routes'
-import { cards, paging } from '../shop/cards'
+import { cards } from '../shop/cards'
 import { left, sum } from '../shop/lots'
-import { seckills, slots } from '../shop/seckills'
+import { paging } from '../shop/paging'
+import { seckills, slotOf, slots } from '../shop/seckills'
 
 /** As it is in one of its slots. */
 function told(
@@ -17,7 +18,6 @@ function told(
   const limits = { singleLimitCount, totalLimitCount }
   return { id, name, spuId, ...times, ...limits, stock: sum(products), totalStock: sum(activity.products), products }
 }
-const slotOf = (house: Owner, { configId }: { configId: number }) => slots.get(house, configId)
 
 export default routes(
   '/promotion',

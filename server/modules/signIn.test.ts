@@ -27,6 +27,9 @@ test('two weeks in a row earn enough for something, and a missed day begins anew
   now += day
   expect(signInSummary(member()).continuousDay).toBe(0)
   expect(signIn(member())).toEqual(first)
+  now -= 2 * day // the clock was wrong
+  expect(() => signIn(member())).toThrow('今天已经签到')
+  now += 2 * day
 })
 
 test('histories are found by the days of whoever asks, and by which way it went', async () => {

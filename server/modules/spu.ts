@@ -7,6 +7,7 @@ import { records } from '../records'
 import { routes } from '../routes'
 import { everybody } from '../sharing'
 import { noteLook } from '../shop/footprints'
+import { paging, placeOf } from '../shop/paging'
 import { withBelow } from './category'
 
 /** What makes a variant. */
@@ -64,8 +65,7 @@ export default routes('/product/spu', {
     open: true,
     reads: ['spu', 'sku', 'productCategory'],
     query: {
-      pageNo: whole,
-      pageSize: whole.or(10),
+      ...paging,
       categoryId: id,
       categoryIds: ids,
       ids,
@@ -73,16 +73,15 @@ export default routes('/product/spu', {
       sortField: text(20),
       sortAsc: flag,
     },
-    run({ house, query: { pageNo, pageSize, categoryId, categoryIds, ids, keyword, sortField, sortAsc } }) {
+    run({ house, query: { categoryId, categoryIds, ids, keyword, sortField, sortAsc, ...asked } }) {
       const within = withBelow(house, categoryId ? [categoryId] : categoryIds)
       const word = keyword.trim().toLowerCase()
       const where = sql`status = ${onSale}
         AND (${!within.length} OR categoryId IN ${within})
         AND (${!ids.length} OR id IN ${ids})
         AND instr(lower(name || ' ' || introduction), ${word})`
-      const limit = Math.min(Math.max(pageSize, 1), 100)
       const order = lookUp(orders, sortField)?.[sortAsc ? 0 : 1] ?? shopsOrder
-      const found = spus.find(house, where, { order, limit, offset: (Math.max(pageNo, 1) - 1) * limit })
+      const found = spus.find(house, where, { order, ...placeOf(asked) })
       return { list: forList(house, found), total: spus.count(house, where) }
     },
   },

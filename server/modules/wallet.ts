@@ -1,4 +1,5 @@
 import { payChannelNames, rechargePackages, type WalletRecharge } from '#core/payOrder'
+import { lookUp } from '#core/value'
 import type { WalletSummary, WalletTransaction } from '#core/wallet'
 import { sql } from '../database'
 import { dateTime, id, list, oneOf, whole } from '../fields'
@@ -47,7 +48,7 @@ export default routes('/pay', {
       return {
         list: list.map(({ id, payPrice, bonusPrice, payOrderId, payTime }): WalletRecharge => {
           const { no: payOrderChannelOrderNo, channelCode } = payOrders.get(user, payOrderId)
-          const payChannelName = payChannelNames[channelCode as 'mock']
+          const payChannelName = lookUp(payChannelNames, channelCode) ?? ''
           return { id, payPrice, bonusPrice, refundStatus: 0, payChannelName, payOrderChannelOrderNo, payTime }
         }),
         total,

@@ -125,6 +125,16 @@ test('the shop pays out or refuses what isn’t moved to the balance, and only w
   isSimulated = true
 })
 
+test('whoever has earned a hundred thousand times doesn’t keep others from buying', async () => {
+  const [ann, bob] = [await buyer(), await buyer(10_000)]
+  await bind(bob, ann)
+  await buy(bob, [sell('杯子', 2500, 9), 1])
+  const many = Array.from({ length: 100_000 }, (_, i) => i)
+  house().db.run(sql`INSERT INTO commission (owner, amount, event, countsFrom)
+    SELECT owner, amount, value, countsFrom FROM commission JOIN ${many} WHERE owner = ${ann.member().id}`)
+  expect((await buy(bob, [sell('杯子', 2500, 9), 1])).status).toBe(10)
+})
+
 test('a barred member earns nothing more and gets nothing out', async () => {
   const [ann, bob] = [await buyer(), await buyer(10_000)]
   const { mobile } = (await ann.ask<User>('GET /member/user/get')).data

@@ -15,17 +15,12 @@ import { type Sql, sql } from '../database'
 import { text, whole } from '../fields'
 import { houseId, houseOf, type Owner } from '../owner'
 import { commission } from './ledgers'
+import { type Page, paging, placeOf } from './paging'
 import { whoBrought } from './promoters'
 import { createdBetween } from './range'
 
-export const askedPage = { pageNo: whole, pageSize: whole.or(10) }
-interface Page {
-  pageNo: number
-  pageSize: number
-}
-function pageOf<Row>({ db }: Owner, found: Sql, order: Sql, { pageNo, pageSize }: Page): Paged<Row> {
-  const limit = Math.min(Math.max(pageSize, 1), 100)
-  const offset = (Math.max(pageNo, 1) - 1) * limit
+function pageOf<Row>({ db }: Owner, found: Sql, order: Sql, asked: Page): Paged<Row> {
+  const { limit, offset } = placeOf(asked)
   return {
     list: db.all<Row>(sql`SELECT * FROM (${found}) ORDER BY ${order} LIMIT ${limit} OFFSET ${offset}`),
     total: db.get<{ count: number }>(sql`SELECT count(*) AS count FROM (${found})`)!.count,
@@ -80,7 +75,7 @@ const teamOrders = {
   orderCount: [sql`orderCount, id`, sql`orderCount DESC, id`],
 } as const
 export const askedTeam = {
-  ...askedPage,
+  ...paging,
   level: whole,
   nickname: text(30),
   'sortingField.field': text(20),

@@ -85,6 +85,8 @@ test('an order with a reward, a coupon and points adds up to the fen, and gives 
   expect(await about()).toEqual([[reward, undefined], '满60元减7元'])
   now += day
   expect(await about()).toEqual([[undefined, undefined], undefined])
+  rewards.update(house(), reward, { isRenewed: true }) // from the very moment in which the last one ended
+  expect(await about()).toEqual([[reward, undefined], '满60元减7元'])
 })
 
 test('each member takes one a round, as long as there are any, and uses it in time', async () => {

@@ -1,4 +1,5 @@
 // Coupons: what the shop hands out, what members have of it, and how it lowers the price of an order.
+import { runAt } from '#core/activity'
 import {
   type Coupon,
   type CouponOffer,
@@ -20,7 +21,6 @@ import { refuse } from '../refusal'
 import { type Valued, valued } from '../valued'
 import { listen } from './events'
 import { type Asked, priceStep, settle } from './prices'
-import { nextRound } from './rounds'
 import { scopeOf } from './scope'
 
 const offer = {
@@ -89,9 +89,9 @@ export function takeCoupon(member: Owner, templateId: number) {
 due('coupons', function* (house) {
   for (const { id } of couponTemplates.find(house, sql`isRenewed AND validEndTime <= ${house.at}`))
     yield () => {
-      const { pieces, validStartTime: start, validEndTime: end } = couponTemplates.get(house, id)
-      const [validStartTime, validEndTime] = nextRound(house.at, [start, end])
-      couponTemplates.update(house, id, { validStartTime, validEndTime, stock: pieces })
+      const { pieces, isRenewed, validStartTime: startTime, validEndTime: endTime } = couponTemplates.get(house, id)
+      const next = runAt({ startTime, endTime, isRenewed }, house.at)
+      couponTemplates.update(house, id, { validStartTime: next.startTime, validEndTime: next.endTime, stock: pieces })
     }
 })
 

@@ -90,7 +90,7 @@ test('goods page, cart and order know one price, until the discount ends', async
 
 test('a cart follows the shop, holds no more than there is, and loses what was ordered', async () => {
   const { house, sell, buyer } = await startShop(() => at)
-  const [cup, lamp] = [sell('杯子', 1000, 3), sell('灯', 2000, 5)]
+  const [cup, lamp, pen] = [sell('杯子', 1000, 3), sell('灯', 2000, 5), sell('笔', 100, 5000)]
   const { ask, write, wish } = await buyer()
   const stranger = await buyer()
   const add = (skuId: number, count: number) => write('POST /trade/cart/add', { skuId, count })
@@ -100,6 +100,8 @@ test('a cart follows the shop, holds no more than there is, and loses what was o
   await add(cup, 2)
   expect(await add(cup, 1)).toMatchObject({ msg: '库存不足，最多可买 3 件' })
   await add(lamp, 1)
+  expect((await stranger.write('POST /trade/cart/add', { skuId: pen, count: 999 })).code).toBe(0)
+  expect((await stranger.write('POST /trade/cart/add', { skuId: pen, count: 1 })).msg).toContain('最多买 999 件')
   const [second, first] = (await cart()).validList
   expect([first, second].map(line => line?.count)).toEqual([3, 1])
   expect((await stranger.write('PUT /trade/cart/update-count', { id: first!.id, count: 1 })).code).not.toBe(0)

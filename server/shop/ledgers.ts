@@ -12,7 +12,7 @@ interface Entry {
   title: string
   /** What it is booked for: "refund 5". No member has two rows of one event. */
   event: string
-  /** From when on it counts; until then it is frozen. */
+  /** From when on it counts; until then it is frozen. Without it, it counts always: a clock may be put back. */
   countsFrom?: number
 }
 interface Debt extends Entry {
@@ -37,10 +37,10 @@ function ledger<E extends Debt = Entry>(kind: string, tooLittle: string) {
     /** What somebody has now. */
     of,
     frozen: (member: Owner) => sum(member, sql`countsFrom > ${member.at}`),
-    book(member: Owner, { isDebt, countsFrom = member.at, ...entry }: E) {
+    book(member: Owner, { isDebt, countsFrom = 0, ...entry }: E) {
       const isTaken = entry.amount < 0 && !isDebt
       if (isTaken && of(member) + entry.amount < 0) refuse(tooLittle)
-      return rows.add(member, { ...entry, countsFrom: isTaken ? member.at : countsFrom })
+      return rows.add(member, { ...entry, countsFrom: isTaken ? 0 : countsFrom })
     },
   }
 }

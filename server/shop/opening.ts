@@ -63,7 +63,7 @@ function homeOf(sold: ReturnType<typeof sell>[]): DiyBlock[] {
     { id: 'carousel', property: { items } },
     { id: 'menu', property: {} },
     { id: 'categories', property: {} },
-    { id: 'title', property: { title: '限时折扣' } },
+    { id: 'title', property: { title: '精选好物' } },
     { id: 'goods', property: { ids } },
     { id: 'title', property: { title: '新品', url: '/pages/goods/list' } },
     { id: 'goods', property: { count: 8 } },

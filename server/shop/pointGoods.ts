@@ -1,5 +1,5 @@
 // Goods that are had for points, some with money beside them.
-import { runAt } from '#core/activity'
+import { isRunning, runAt } from '#core/activity'
 import { orderTypes } from '#core/order'
 import { sql } from '../database'
 import { flag, id, list, record, text, whole } from '../fields'
@@ -29,10 +29,10 @@ export const pointActivities = records(
 
 /** Those that are on, with the time when each began. */
 export const pointActivitiesNow = (house: Owner, where: { id?: number } = {}) =>
-  pointActivities.find(house, where).flatMap(activity => {
-    const { startTime, endTime } = runAt(activity, house.at)
-    return startTime <= house.at && house.at < endTime ? [{ activity, startTime }] : []
-  })
+  pointActivities
+    .find(house, where)
+    .map(activity => ({ activity, ...runAt(activity, house.at) }))
+    .filter(times => isRunning(times, house.at))
 
 const { point } = orderTypes
 countSales(point, pointActivities, (_house, activity, at) => runAt(activity, at).startTime)

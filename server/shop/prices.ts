@@ -1,13 +1,13 @@
 // What an order asks for, and what that costs now. Features bring their steps of the price in their own modules.
 import { deliveryTypes, onSale } from '#core/goods'
-import { type OrderType, orderTypes } from '#core/order'
+import { mostPieces, type OrderType, orderTypes } from '#core/order'
 import { type PriceStep, type PriceStepName, priceOf } from '#core/price'
 import { flag, id, list, oneOf, record, text, type Values, within } from '../fields'
 import { skus, spus } from '../modules/spu'
 import { houseOf, type Owner } from '../owner'
 import { refuse } from '../refusal'
 
-const item = record({ skuId: id, count: within(1, 999).named('数量').required, cartId: id }).required
+const item = record({ skuId: id, count: within(1, mostPieces).named('数量').required, cartId: id }).required
 
 /** What the app sends to settle an order and to make it. */
 export const asked = {

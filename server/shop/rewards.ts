@@ -1,13 +1,12 @@
 // What the shop takes off for whoever buys much of some goods.
+import { isRunning, runAt } from '#core/activity'
 import { offerScopes, type RewardActivity, rewardOff, rewardText } from '#core/coupon'
 import { takeOff, toPay } from '#core/price'
 import { sql } from '../database'
-import { due } from '../due'
 import { flag, id, list, oneOf, record, text, whole } from '../fields'
 import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
 import { priceStep } from './prices'
-import { nextRound } from './rounds'
 import { scopeOf } from './scope'
 
 /** They belong to the house. */
@@ -25,18 +24,15 @@ export const rewards = records(
   },
   { order: sql`id` },
 )
-due('rewards', function* (house) {
-  for (const { id, startTime, endTime } of rewards.find(house, sql`isRenewed AND endTime <= ${house.at}`))
-    yield () => {
-      const [start, end] = nextRound(house.at, [startTime, endTime])
-      rewards.update(house, id, { startTime: start, endTime: end })
-    }
-})
 
-const isRunning = (at: number) => sql`startTime <= ${at} AND endTime > ${at}`
+/** Those that are on, each with the time that counts now. */
+const runningRewards = (house: Owner, where: { id?: number } = {}) =>
+  rewards
+    .find(house, where)
+    .map(reward => ({ ...reward, ...runAt(reward, house.at) }))
+    .filter(reward => isRunning(reward, house.at))
 
-export const runningReward = (house: Owner, id: number) =>
-  rewards.first(house, sql`id = ${id} AND ${isRunning(house.at)}`)
+export const runningReward = (house: Owner, id: number) => runningRewards(house, { id })[0]
 
 export const shownReward = (reward: ReturnType<typeof rewards.get>): RewardActivity => {
   const { id, title, startTime, endTime, productScope, productSpuIds, rules } = reward
@@ -46,7 +42,7 @@ export const shownReward = (reward: ReturnType<typeof rewards.get>): RewardActiv
 
 /** Finds the one activity that counts for goods: of several the one that was made first. */
 export function rewardFinder(house: Owner) {
-  const running = rewards.find(house, isRunning(house.at)).map(reward => ({
+  const running = runningRewards(house).map(reward => ({
     ...reward,
     covers: scopeOf(house, reward.productScope, reward.productSpuIds),
   }))

@@ -26,7 +26,7 @@ export const seckills = records('seckillActivity', {
 })
 
 const { seckill } = orderTypes
-const slotOf = (house: Owner, { configId }: { configId: number }) => slots.get(house, configId)
+export const slotOf = (house: Owner, { configId }: { configId: number }) => slots.get(house, configId)
 countSales(seckill, seckills, (house, activity, at) => slotOn(at, slotOf(house, activity)).startTime)
 
 /** What somebody has bought of it since it began. */

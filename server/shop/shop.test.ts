@@ -177,6 +177,16 @@ test('a ledger holds each event once, counts what is frozen later, and only comm
   expect(commission.of(ann.member())).toBe(-5)
 })
 
+test('what was spent stays spent when the clock is put back', async () => {
+  const ann = await buyer(5000)
+  const { payOrderId } = await ann.order([sell('杯子', 2500, 9), 1])
+  now += 10 * minute
+  await ann.pay(payOrderId)
+  now -= 20 * minute
+  expect(ann.money()).toBe(1700)
+  now += 10 * minute
+})
+
 test('a script gets nothing below its price', async () => {
   const [ann, eve] = [await buyer(10_000), await buyer(1000)]
   const cup = sell('杯子', 2500, 5)

@@ -13,7 +13,7 @@ export function signInSummary(member: Owner): SignInSummary {
   const last = signIns.first(member)
   return {
     continuousDay: daysInRow(last, member.today),
-    todaySignIn: last?.date === member.today,
+    todaySignIn: signIns.count(member, { date: member.today }) > 0,
     totalDay: signIns.count(member),
   }
 }
