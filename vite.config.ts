@@ -200,6 +200,10 @@ const api: Plugin = {
       loaded = module
     }
     const ready = () => (queue = queue.catch(() => {}).then(latest))
+    // its modules find one another by lists that each joins once: when one has changed, all begin anew
+    vite.watcher.on('change', path => {
+      if (!path.startsWith(at('app'))) vite.environments.ssr.moduleGraph.invalidateAll()
+    })
     vite.middlewares.use((request, response, next) => {
       if (!request.url?.startsWith('/api/')) return next()
       ready().then(() => app!.routing(request, response), next)
