@@ -6,11 +6,13 @@ import { userChanged } from '@/marlo/seams'
 import { kept } from '@/phone/kept'
 import { appHidden } from '@/phone/open-pages'
 import { storage } from '@/phone/storage'
+import type { Kind } from './kinds'
 import * as outbox from './outbox'
 import { offlineRecords } from './records'
 
 vi.mock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {} }))
 
+type Record = { id: Id; title: string }
 const record = (id: number, title = `第 ${id} 条`) => ({ id, title })
 /** What the list's call is asked, and answers. */
 const list = vi.fn<(query: Fields) => Promise<never>>()
@@ -18,15 +20,15 @@ const answer = (fields: Fields) => list.mockResolvedValueOnce({ code: 0, msg: ''
 const whole = { version: 5, data: [3, 2, 1].map(id => record(id)) }
 
 /** As after a start of the app: nothing is in memory. */
-function open(begin?: (rows: readonly Fields[]) => readonly Fields[]) {
+function open(more: Pick<Kind<Record>, 'begin' | 'early'> = {}) {
   userChanged.run()
   const none = async () => false as const
-  return offlineRecords<{ id: Id; title: string }>({
+  return offlineRecords<Record>({
     dataType: 'memo',
     calls: { list, detail: none, create: none, update: none, delete: none },
     payload: fields => fields,
-    normalize: fields => fields as { id: Id; title: string },
-    ...(begin && { begin }),
+    normalize: fields => fields as Record,
+    ...more,
   })
 }
 /** Answers how the list is fetched. */
@@ -62,12 +64,22 @@ test('news join the list, which the device keeps together with what it knows of'
 })
 
 test('on a new device the first rows of a long list show before the rest, and nobody takes them for all', async () => {
-  const memos = open(rows => rows.slice(0, 2))
-  const lengths: number[] = []
-  watch(memos.list, shown => lengths.push(shown.length), { flush: 'sync' })
-  answer({ version: 5, data: Array.from({ length: 300 }, (_, id) => record(id)) })
-  expect(await memos.fetchList()).toHaveLength(300)
-  expect(lengths).toEqual([0, 2, 300])
+  const data = Array.from({ length: 300 }, (_, id) => record(id))
+  const begin = (rows: readonly Fields[]) => rows.slice(0, 2)
+  // the second device was told them by the start page's first script
+  for (const more of [{ begin }, { begin, early: async () => begin(data) }]) {
+    const memos = open(more)
+    const shown: [number, boolean][] = []
+    watch(memos.list, rows => shown.push([rows.length, memos.isBeginning.value]), { flush: 'sync' })
+    expect(await memos.openList()).toBe(false) // nobody answers
+    answer({ version: 5, data })
+    expect(await memos.openList()).toBe(true)
+    expect(shown.filter(([count]) => count)).toEqual([
+      [2, true],
+      [300, false],
+    ])
+    storage.keys().forEach(key => key.startsWith('list:') && storage.remove(key))
+  }
 })
 
 test('a record that was deleted while the news were on their way stays away, also without a network', async () => {
