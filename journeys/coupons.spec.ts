@@ -63,9 +63,18 @@ test('nothing is said to be empty or over without the shop’s word', async ({ p
   for (const each of [...pages, 'user/wallet/score']) {
     await start(page, `/#/pages/${each}`)
     await expect(top(page).getByText('加载失败'), each).toBeVisible()
-    await expect(top(page).getByText(/暂无|不存在|还未开始/), each).toBeHidden()
+    await expect(top(page).getByText(/暂无|不存在|还未开始|￥0\.00/), each).toBeHidden()
   }
   await page.unrouteAll()
   await button(page, '重试').click()
   await expect(top(page).getByText('暂无数据')).toBeVisible()
+})
+
+test('whoever looks around without an account sees what he could take', async ({ page }) => {
+  await page.goto('/#/pages/coupon/list')
+  await card(page, '全场八五折').getByRole('button').first().click()
+  await expect(button(page, '立即领取')).toBeEnabled()
+  await page.goBack()
+  await top(page).getByRole('tab', { name: '已领取' }).click()
+  await expect(page).toHaveURL(/auth\/login$/)
 })

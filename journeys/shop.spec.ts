@@ -31,10 +31,15 @@ test('someone finds a cup, keeps it, and has two variants in the cart on each de
   await expect(top(other).getByText('￥62.40')).toBeVisible()
   await button(other, '减少').first().click()
   await expect(top(other).getByRole('article')).toHaveCount(1)
-  for (const list of ['goods-collect', 'goods-log']) {
+  for (const list of ['goods-log', 'goods-collect']) {
     await start(other, `${server.address}/#/pages/user/${list}`)
     await expect(button(other, /马克杯/)).toBeVisible()
   }
+  await button(other, /马克杯/).click()
+  await top(other).getByRole('button', { name: /收藏/, pressed: true }).click()
+  await top(other).getByRole('button', { name: /收藏/, pressed: false }).waitFor()
+  await other.goBack()
+  await expect(top(other).getByText('暂无收藏')).toBeVisible()
   await other.close()
 })
 
@@ -48,4 +53,16 @@ test('without a network no page says that the shop is empty, and what failed is 
   await expect(top(page).getByRole('article')).toHaveCount(6)
   await button(page, '加载更多').click()
   await expect(top(page).getByRole('article')).toHaveCount(12)
+})
+
+test('whoever comes back to a goods page sees it as it is now', async ({ page }) => {
+  await page.goto('/#/pages/goods/list?keyword=台灯')
+  await top(page).getByRole('article').getByRole('button').first().click()
+  await expect(button(page, '立即购买')).toBeVisible()
+  await button(page, /商城/).click()
+  await expect(button(page, /搜索商品/)).toBeVisible()
+  const gone = { code: 0, msg: '', data: null }
+  await page.route('**/product/spu/get-detail*', route => route.fulfill({ json: gone }))
+  await page.goBack()
+  await expect(top(page).getByText('商品不存在或已下架')).toBeVisible()
 })

@@ -1,6 +1,7 @@
-import { customRef } from 'vue'
+import { computed, customRef } from 'vue'
 import { activityStatusAt, type Times } from '#core/activity'
 import { serverNow } from '@/marlo/offline/clock'
+import { usePage } from '@/phone/hooks'
 
 let timer: ReturnType<typeof setTimeout> | undefined
 /** The server's time. It runs, second by second, only while somebody looks. */
@@ -29,3 +30,13 @@ export function remainingTime(end: number | string) {
 export const activityStatus = (times: Times) => activityStatusAt(times, clock.value)
 /** The time itself, for what else follows from it. */
 export const timeNow = () => clock.value
+
+/** For pages and their parts: what follows from the time, which stands still while the page isn't on screen. */
+export function timed<Result>(read: () => Result) {
+  const page = usePage()
+  let last: { result: Result } | undefined
+  return computed(() => {
+    if (page.shown || !last) last = { result: read() }
+    return last.result
+  })
+}

@@ -18,7 +18,7 @@ export function useActivityGoods<Activity extends { spuId: number }>(
   offersOf: (activity: Activity) => Offer[],
 ) {
   const activity = shallowRef<Activity | null>(null)
-  const goods = shallowRef<(Spu & { favorite?: boolean }) | null>(null)
+  const goods = shallowRef<Spu | null>(null)
 
   let latest = 0
   async function load() {
@@ -31,7 +31,7 @@ export function useActivityGoods<Activity extends { spuId: number }>(
     const spu = answer && isOk(answer) ? (answer.data as Spu | null) : null
     if (turn !== latest) return true
     activity.value = spu && found
-    goods.value = found && spu && { ...offered(spu, offersOf(found)), favorite: goods.value?.favorite ?? false }
+    goods.value = found && spu && offered(spu, offersOf(found))
   }
   return { activity, goods, load }
 }

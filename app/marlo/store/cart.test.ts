@@ -19,7 +19,7 @@ test('what can’t be bought counts only while lines are chosen to be deleted', 
   await vi.waitFor(() => expect(cart).toMatchObject({ selectedIds: [1, 9], totalPriceSelected: 1000 }))
 })
 
-test('the newest answer counts, also after a refusal, and none that comes after the cart was emptied', async () => {
+test('the newest answer counts, also after a refusal, and none that is older than a new count or an emptied cart', async () => {
   const cart = useCartStore()
   let late = (_reply: object) => {}
   const later = () => calls.getCartList.mockReturnValueOnce(new Promise(resolve => (late = resolve)))
@@ -30,6 +30,15 @@ test('the newest answer counts, also after a refusal, and none that comes after 
   expect(await cart.update({ goods_id: 2, goods_num: 5 })).toBe(true)
   late(answer())
   await first
+  expect(cart.selectedIds).toEqual([2])
+
+  // the next tap on "+" counts from what is shown
+  later()
+  const older = cart.getList()
+  calls.updateCartCount.mockReturnValueOnce(new Promise(() => {}))
+  void cart.update({ goods_id: 2, goods_num: 3 })
+  late(answer(line(3, true)))
+  await older
   expect(cart.selectedIds).toEqual([2])
 
   later()

@@ -5,7 +5,7 @@ import { CartApi } from '@/marlo/api/trade/cart'
 import type { ChosenSku } from '@/marlo/components/m-select-sku/chosen'
 import { OneWrite } from './one-write'
 
-/** Rises with each question for the cart: an answer to an older one is old itself. */
+/** Rises with each question for the cart, and each new count: an answer to an older question is old itself. */
 let latest = 0
 const adding = new OneWrite()
 
@@ -49,8 +49,9 @@ export const useCartStore = defineStore('cart', {
     add({ id, goods_num }: ChosenSku) {
       return this.reloadAfter(adding.send(CartApi.addCart, { skuId: id, count: goods_num }))
     },
-    /** Loads also after a refusal: what is left may have changed. */
+    /** Loads also after a refusal: what is left may have changed. An answer on its way may not know the new count. */
     async update({ goods_id, goods_num }: { goods_id: number; goods_num: number }) {
+      latest++
       await CartApi.updateCartCount({ id: goods_id, count: goods_num })
       return this.getList()
     },
