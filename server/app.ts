@@ -56,7 +56,6 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   db.clock = clock
   kinds.forEach(kind => kind.prepare(db))
   beginNumbers(db, clock())
-  db.serve()
   const house = () => ownerOf(houseId, db, clock())
   leaveAgain(house(), dataDir)
   openShop(house())
@@ -66,6 +65,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
     tidyOutbox(house(), dataDir)
   }
   await tidy()
+  db.serve()
   const tidying = setInterval(() => whenFree(tidy).catch(error => report(error, dataDir)), day).unref()
   const turns = new Turns()
   let working: NodeJS.Timeout

@@ -1,4 +1,5 @@
 // What the server does by itself, whoever is there: each feature declares it in its own module.
+import { whenFree } from './database'
 import type { Owner } from './owner'
 import { report } from './troubles'
 import type { Turns } from './turns'
@@ -18,10 +19,11 @@ export async function doDue(turns: Turns, house: Owner) {
   const again = (at: number) => void (next = Math.min(next, at))
   for (const [name, work] of works)
     try {
+      // the shop's own program may be writing
       for (const piece of db.isOpen ? work(house, again) : [])
-        await turns
-          .take(works, () => db.isOpen && db.transaction(piece))
-          .catch(error => report(error, db.dataDir, name))
+        await whenFree(() => turns.take(works, () => db.isOpen && db.transaction(piece))).catch(error =>
+          report(error, db.dataDir, name),
+        )
     } catch (error) {
       report(error, db.dataDir, name)
     }

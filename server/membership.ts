@@ -107,8 +107,9 @@ export function removeGroup(house: Owner, id: number) {
   groups.remove(house, id)
   forgetRoom({ ...house, id: -id })
 }
-leaves('groups', user => {
-  for (const member of members.find(houseOf(user), { userId: user.id })) endMembership(houseOf(user), member)
+leaves('groups', function* (user) {
+  for (const member of members.find(houseOf(user), { userId: user.id }))
+    yield () => endMembership(houseOf(user), member)
 })
 
 /** Someone whom the user may manage. */

@@ -28,20 +28,22 @@ function removeSome(user: Owner, dataDir: string) {
 }
 
 /**
- * The account goes first, then its records: each piece is a transaction, and others are heard in between. It ends with
- * `forget`. Whatever stops it, the next start goes on.
+ * What others share with him is settled, then the account goes, then its records: each piece is a transaction, and others
+ * are heard in between. It ends with `forget`. If it is stopped once the account is gone, the next start goes on.
  */
 export function* leave(user: Owner, dataDir: string, session = 0): Generator<() => void> {
   const house = houseOf(user)
   const account = users.first(house, { id: user.id })
-  if (account)
+  if (account) {
+    // his other devices begin nothing new meanwhile
+    yield () => endSessions(house, user.id, session)
+    yield* takeLeave(user)
     yield () => {
-      takeLeave(user)
-      endSessions(house, user.id, session)
       forgetDevices(house, user.id)
       forgetNumber(house, account.mobile, dataDir)
       users.remove(house, user.id)
     }
+  }
   let isMore = true
   while (isMore)
     yield () => {

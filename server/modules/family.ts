@@ -62,10 +62,11 @@ function aboutInvite(user: Owner, { code, phone, expires, ...invite }: Invite) {
 }
 
 /** Those that he made, and those that name his number. */
-leaves('family invites', user => {
+leaves('family invites', function* (user) {
   const house = houseOf(user)
   const { mobile } = users.get(house, user.id)
-  for (const { id } of invites.find(house, sql`inviterId = ${user.id} OR phone = ${mobile}`)) invites.remove(house, id)
+  for (const { id } of invites.find(house, sql`inviterId = ${user.id} OR phone = ${mobile}`))
+    yield () => invites.remove(house, id)
 })
 
 const family = { familyId: id }

@@ -141,10 +141,11 @@ due('group-buys', function* (house) {
 })
 
 /** Nothing names him any more: what he had paid for is closed by then. */
-leaves('combination', user => {
+leaves('combination', function* (user) {
   const house = houseOf(user)
-  for (const { combinationRecordId } of orders.find(user, sql`type = ${combination} AND combinationRecordId > 0`)) {
-    const group = groups.first(house, { id: combinationRecordId })
-    if (group) groups.update(house, group.id, { people: group.people.filter(({ userId }) => userId !== user.id) })
-  }
+  for (const { combinationRecordId } of orders.find(user, sql`type = ${combination} AND combinationRecordId > 0`))
+    yield () => {
+      const group = groups.first(house, { id: combinationRecordId })
+      if (group) groups.update(house, group.id, { people: group.people.filter(({ userId }) => userId !== user.id) })
+    }
 })

@@ -186,9 +186,9 @@ export function closeOrder(member: Owner, id: number) {
   if (status !== paid) refuse('订单已发货或已关闭，不能再关闭')
   for (const item of items) if (!item.isRefunded) refundItem(member, item.id)
 }
-leaves('orders', user => {
+leaves('orders', function* (user) {
   const member = memberOf(user, user.id)
-  for (const { id } of orders.find(member, { status: [unpaid, paid] })) closeOrder(member, id)
+  for (const { id } of orders.find(member, { status: [unpaid, paid] })) yield () => closeOrder(member, id)
 })
 
 function handOut(member: Owner, id: number, how: { status: number; logisticsName?: string; logisticsNo?: string }) {

@@ -37,8 +37,8 @@ export function bind(member: Owner, referrerId: number) {
   return true
 }
 
-leaves('promoters', user => {
+leaves('promoters', function* (user) {
   const house = houseOf(user)
   const known = about(house, user.id)
-  if (known) promoters.removeForGood(house, known.id)
+  if (known) yield () => promoters.removeForGood(house, known.id)
 })
