@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { chartEntries, compactNumber, entryStats, gridTicks, largestFirst } from './chart'
+import { chartEntries, compactNumber, drawnEntries, entryStats, gridTicks, largestFirst } from './chart'
 import { heatFigures, heatLevel, monthlySums, monthStarts, weeksOf } from './chart-days'
 import { correlationOf, correlationWords, scatterAxis, tickText, trendLine } from './chart-scatter'
 import { axisValues, categoryText, totalText, trendOf } from './chart-trend'
@@ -19,6 +19,12 @@ describe('named amounts', () => {
     ])
     expect(entryStats(entries)).toEqual({ maxValue: 2500, minValue: 400, average: '1160.0' })
     expect(chartEntries([{ value: '' }, { name: 'a' }]).map(({ percent }) => percent)).toEqual([0, 0])
+  })
+  test('are drawn as far as there is room, the rest of a whole as one', () => {
+    const entries = chartEntries(Array.from({ length: 300 }, () => ({ value: 1 })))
+    expect(drawnEntries(entries, false)).toEqual(entries.slice(0, 100))
+    expect(drawnEntries(entries, true).at(-1)).toMatchObject({ label: '其余 200 项', value: 200, percent: '66.7' })
+    expect(drawnEntries(entries.slice(0, 100), true)).toHaveLength(100)
   })
   test.each([
     [999.5, '1000'],

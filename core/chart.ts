@@ -46,6 +46,16 @@ export function chartEntries(items: readonly ChartItem[] = []): ChartEntry[] {
   }))
 }
 
+/** No phone has room for more bars, and nobody tells more slices apart. */
+const mostDrawn = 100
+/** As many as can be drawn. What is left of a whole is one more part of it. */
+export function drawnEntries(entries: readonly ChartEntry[], isWhole: boolean) {
+  const [drawn, rest] = [entries.slice(0, mostDrawn), entries.slice(mostDrawn)]
+  if (!isWhole || !rest.length) return drawn
+  const value = rest.reduce((sum, entry) => sum + entry.value, 0)
+  return chartEntries([...drawn, { label: `其余 ${rest.length} 项`, value }])
+}
+
 export const largestFirst = (entries: readonly ChartEntry[]) => [...entries].sort((a, b) => b.value - a.value)
 
 /** "1.2万", "5.8k", "83" */

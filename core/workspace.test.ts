@@ -3,7 +3,7 @@ import {
   blocksIn,
   blockTitle,
   lastPlace,
-  listNumber,
+  listNumbers,
   normalizeBlock,
   normalizeWorkspace,
   sortWorkspaces,
@@ -16,12 +16,8 @@ const list = (id: number | string, sortOrder: number, blockType = 'numbered_list
 test('blocks stand in their places, a list counts on past other blocks, and the next one stands last', () => {
   const blocks = [list('temp_1', 3), list(4, 3), list(3, 2, 'text'), list(2, 1), list(5, 9, 'todo', 2)]
   const roots = blocksIn(blocks)
-  expect(roots.map(block => [block.id, listNumber(block, roots)])).toEqual([
-    [2, 1],
-    [3, 1],
-    [4, 2],
-    ['temp_1', 3],
-  ])
+  expect(roots.map(({ id }) => id)).toEqual([2, 3, 4, 'temp_1'])
+  expect(listNumbers(roots)).toEqual([1, 1, 2, 3])
   expect([lastPlace(roots), lastPlace([]), blocksIn(blocks, '2').length]).toEqual([4, 0, 1])
 })
 

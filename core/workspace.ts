@@ -235,6 +235,8 @@ export const blockTree = (blocks: readonly Block[]): ReadonlyMap<string, readonl
       inOrder(inner),
     ]),
   )
-/** The number of a list's item. What else stands between two items doesn't begin a new list. */
-export const listNumber = (block: Block, siblings: readonly Block[]) =>
-  siblings.filter(({ blockType }) => blockType === block.blockType).findIndex(({ id }) => sameId(id, block.id)) + 1
+/** The numbers of a list's items, by their places. What else stands between two items doesn't begin a new list. */
+export function listNumbers(siblings: readonly Block[]) {
+  let last = 0
+  return siblings.map(({ blockType }) => (blockType === 'numbered_list' ? ++last : last))
+}

@@ -1,5 +1,5 @@
 // Dashboards: built, looked at with one's own figures, found on another device.
-import { button, dialog, expect, seeToast, signIn, test, top, type } from './fixture'
+import { button, dialog, expect, keys, seeToast, signIn, test, top, type } from './fixture'
 
 test('a dashboard is built and arranged, and shows the same figures on another device', async ({
   page,
@@ -15,7 +15,13 @@ test('a dashboard is built and arranged, and shows the same figures on another d
   await type(page, '/pages/index/apps')
   await button(page, '仪表板').click()
   await button(page, '创建自定义仪表板').click()
-  for (const name of [/支出饼图/, /任务趋势图/, /习惯热力图/]) await button(page, name).first().click()
+  await button(page, /支出饼图/).click()
+  // the app ends before it is saved
+  await expect.poll(() => keys(page)).toContainEqual(expect.stringContaining('form:'))
+  await page.reload()
+  await page.getByRole('button', { name: '继续编辑' }).click()
+  await expect(button(page, '移动支出饼图')).toBeVisible()
+  for (const name of [/任务趋势图/, /习惯热力图/]) await button(page, name).first().click()
   const handle = button(page, '移动支出饼图')
   await handle.scrollIntoViewIfNeeded()
   const { x, y } = (await handle.boundingBox())!

@@ -1,6 +1,6 @@
 // A space with its pages: written in a tunnel, read by others, and gone when its maker says so.
 import type { Page } from '@playwright/test'
-import { button, card, dialog, expect, installed, signIn, start, test, top, type } from './fixture'
+import { button, card, dialog, expect, installed, keys, signIn, test, top, type } from './fixture'
 
 const choose = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
 async function add(page: Page, kind: string) {
@@ -54,9 +54,21 @@ test('a space made in a tunnel is read by others while it is public, and its del
   await page.getByRole('button', { name: '确定' }).click()
   await expect(button(page, '更多：分隔线')).toHaveCount(0)
 
+  // the app ends while something is being written
+  const edit = async () => {
+    await button(page, '更多：雨衣').click()
+    await choose(page, '编辑')
+  }
+  await edit()
+  await dialog(page).getByPlaceholder('输入内容').fill('雨衣和伞')
+  await expect.poll(() => keys(page)).toContainEqual(expect.stringContaining('form:'))
   await page.reload()
   await button(page, '▶ 衣服').click()
   await expect(top(page).getByRole('checkbox', { name: '雨衣' })).toBeChecked()
+  await edit()
+  await page.getByRole('button', { name: '继续编辑' }).click()
+  await choose(page, '保存')
+  await expect(top(page)).toContainText('雨衣和伞')
   await context.setOffline(false)
   await expect.poll(() => ask('block/list')).toHaveLength(2)
 
@@ -75,7 +87,6 @@ test('a space made in a tunnel is read by others while it is public, and its del
   await dialog(page).getByRole('switch').first().click()
   await choose(page, '保存')
   await expect.poll(() => ask('workspace/list')).toMatchObject([{ isPublic: false }])
-  await start(other, other.url())
   await expect(top(other)).toContainText('页面不存在')
   await others.close()
 

@@ -134,4 +134,13 @@ test('what was typed in a tunnel brings back its page, or the block around it, t
     await store.openAll()
     expect(store.childBlocks(store.findBlock(block.id)!.id).map(({ content }) => content)).toContain(`${kind}里的新字`)
   }
+
+  // he is still writing when his phone hears that the page is gone
+  const open = store.findBlock(inner.id)!
+  await user.ask(`DELETE /tallora/page/delete?id=${store.findPage(page.id)!.id}`)
+  await store.openAll()
+  expect(store.findBlock(open.id)).toBeUndefined()
+  await store.updateBlock({ id: open.id, content: '四个', before: open })
+  await expect.poll(() => store.findBlock(open.id)?.content).toBe('四个')
+  expect(store.pagesByWorkspace(store.findWorkspace(space.id)!.id)).toHaveLength(1)
 })

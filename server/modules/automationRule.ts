@@ -61,13 +61,20 @@ function count(user: Owner, id: number) {
   return rules.update(user, id, { lastTriggered: user.now, triggerCount: triggerCount + 1 }).triggerCount
 }
 
-/** One rule has brought about what others wait for. Each runs once, whatever they do to one another. */
-async function follow(call: Working, trigger: Trigger, done: Set<number>) {
+/**
+ * The server itself, or one of the rules, has brought about what others wait for. Each runs once, whatever they do to one
+ * another. Answers how many of them did something.
+ */
+export async function follow(call: Working, trigger: Trigger, done = new Set<number>()) {
+  let ran = 0
   for (const rule of rules.find(call.user, { trigger: trigger.type, isEnabled: true })) {
     if (done.has(rule.id)) continue
     done.add(rule.id)
-    if ((await carryOut(call, rule, trigger, done)).includes('')) await call.part(() => count(call.user, rule.id))
+    if (!(await carryOut(call, rule, trigger, done)).includes('')) continue
+    await call.part(() => count(call.user, rule.id))
+    ran++
   }
+  return ran
 }
 
 export default routes('/tallora/automation-rule', rules.crud, {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Fields } from '#core/value'
-import { startServer } from '../testing'
+import { ruleOf, startServer } from '../testing'
 
 const base = '/tallora/smart-template'
 const { person } = await startServer({ clock: () => Date.parse('2027-01-03T01:30:00Z') })
@@ -51,6 +51,25 @@ test('the server brings templates of all types, with variables, and each can be 
   expect(await listOf(await person(), `${base}/list`)).toHaveLength(system.length)
   expect(await listOf(user, `${base}/get-recommendations`)).toEqual([])
   expect(await listOf(user, `${base}/popular?templateType=GOAL`)).toMatchObject([{ usageCount: 1 }])
+})
+
+test.each([
+  ['TASK', 'task'],
+  ['MEMO', 'memo'],
+  ['DIARY', 'diary'],
+])('a %s that it makes sets off the rules for new ones, once', async (templateType, kind) => {
+  const user = await person()
+  const notify = { type: 'show_notification', config: { message: '有新的' } }
+  await ruleOf(user, `${kind}_created`, notify, { type: 'add_tag', config: { tags: ['模板'] } })
+  await ruleOf(user, 'task_completed', notify)
+  const { data: id } = await make(user, { templateType, templateData: { title: '晨跑', content: '晴' } })
+  const sent = () => apply(user, id, {}, { 'change-id': 'change_1' })
+  expect((await Promise.all([sent(), sent()])).map(({ data }) => data)).toMatchObject([
+    { rulesRun: 1 },
+    { rulesRun: 1 },
+  ])
+  expect(await listOf(user, `/tallora/${kind}/list`)).toMatchObject([{ tags: '模板' }])
+  expect(await listOf(user, '/tallora/automation-rule/list')).toMatchObject([{ triggerCount: 0 }, { triggerCount: 1 }])
 })
 
 test('a record has the limits of its kind, and a day has one diary entry', async () => {

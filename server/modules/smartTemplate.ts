@@ -8,6 +8,7 @@ import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 import { everybody, votes } from '../sharing'
+import { follow } from './automationRule'
 
 /** A text that holds a record or, where that will do, a list. */
 const json = (limit: Parameters<typeof limited>[0], mayBeList = false) =>
@@ -171,6 +172,19 @@ interface Favourites {
   limit: number
 }
 
+/** Makes a record by a template. */
+function make(user: Owner, templateId: number, values: Record<string, string>) {
+  const template = templates.device.get(user, templateId)
+  const { templateType: type } = template
+  const record = recordFrom(template, values, user.now)
+  const kind = kinds.get(templateTypes.find(({ value }) => value === type)!.kind)!
+  if (type === 'DIARY' && kind.find(user, sql`diaryDate = ${record.diaryDate}`, { limit: 1 }).length)
+    refuse('该日期已有日记')
+  const id = kind.create(user, kind.sent.read(record, user.zone))
+  uses.say(user, templateId, (uses.figures(user, templateId).mine ?? 0) + 1)
+  return { id, type }
+}
+
 export default routes('/tallora/smart-template', templates.crud, {
   'GET /list': part(),
   'GET /type': part(),
@@ -192,16 +206,12 @@ export default routes('/tallora/smart-template', templates.crud, {
   'POST /apply-template': {
     query: { templateId: id },
     body: given,
-    run({ user, query: { templateId }, body }) {
-      const template = templates.device.get(user, templateId)
-      const { templateType: type } = template
-      const record = recordFrom(template, body, user.now)
-      const kind = kinds.get(templateTypes.find(({ value }) => value === type)!.kind)!
-      if (type === 'DIARY' && kind.find(user, sql`diaryDate = ${record.diaryDate}`, { limit: 1 }).length)
-        refuse('该日期已有日记')
-      const made = kind.create(user, kind.sent.read(record, user.zone))
-      uses.say(user, templateId, (uses.figures(user, templateId).mine ?? 0) + 1)
-      return { id: made, type }
+    /** Runs the rules that wait for such a record, too: its answer may get lost on the way to the device. */
+    prepare: async call => {
+      const made = await call.part(() => make(call.user, call.query.templateId, call.body))
+      const which = made.type === 'TASK' ? { taskId: made.id, recordId: 0 } : { taskId: 0, recordId: made.id }
+      const rulesRun = await follow(call, { type: `${made.type.toLowerCase()}_created`, ...which })
+      return () => ({ ...made, rulesRun })
     },
   },
   'POST /rate-template': {

@@ -14,7 +14,6 @@ import { type Fields, fieldsOf, type Id, idOf, isOk, toNumber } from '#core/valu
 import { SmartTemplateApi } from '@/marlo/api/tallora/smartTemplate'
 import { rememberList } from '@/marlo/offline/copies'
 import { kinds } from '@/marlo/offline/kinds'
-import { automationService } from '@/marlo/service/automation'
 import { dataFrom, rowsFrom } from './answers'
 import type { OneWrite } from './one-write'
 import { onlineRecords } from './records'
@@ -22,13 +21,6 @@ import { onlineRecords } from './records'
 /** Those with most of a figure, ten at most. */
 const best = (templates: readonly SmartTemplate[], figure: 'usageCount' | 'averageRating') =>
   [...templates].sort((a, b) => b[figure] - a[figure]).slice(0, 10)
-
-/** Runs the rules that wait for such a record: otherwise the store does that through which a device makes it. */
-function setOffRules(type: string, id: Id) {
-  if (type === 'TASK') void automationService.triggerTaskCreated(id)
-  if (type === 'DIARY' || type === 'MEMO')
-    void automationService.triggerByType(`${type.toLowerCase()}_created`, { recordId: id })
-}
 
 /** The user's own templates, those that came with the server, and what others made public. */
 export const useSmartTemplateStore = defineStore('smartTemplate', () => {
@@ -58,8 +50,9 @@ export const useSmartTemplateStore = defineStore('smartTemplate', () => {
     const made = isOk(reply) ? fieldsOf(reply.data) : {}
     const type = templateTypes.find(({ value }) => value === made.type)
     if (!type || !made.id) return null
-    void kinds.get(type.kind)?.refresh()
-    setOffRules(type.value, idOf(made.id))
+    // the rules that it set off may have written anything
+    const written = made.rulesRun ? [...kinds.values()] : [kinds.get(type.kind)]
+    for (const kind of written) void kind?.refresh()
     void all.fetchDetail(id, { silent: true })
     return { id: idOf(made.id), type: type.value }
   }

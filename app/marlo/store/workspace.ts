@@ -80,6 +80,14 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     const opened = await Promise.all([spaces, pages, blocks].map(kind => kind.openList()))
     return opened.every(Boolean)
   }
+  /** For a text the server brings back what another device deleted, with all around it. Here that is no longer known. */
+  const updating =
+    <Changes extends { id: Id }, Saved>(kind: { find(id: Id): unknown; update(changes: Changes): Promise<Saved> }) =>
+    async (changes: Changes) => {
+      const saved = await kind.update(changes)
+      if (saved && !kind.find(changes.id)) void openAll()
+      return saved
+    }
   /** Whether the page is a favourite now. */
   async function togglePageFavorite(id: Id) {
     const page = pages.find(id)
@@ -116,7 +124,7 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     fetchWorkspaceList: spaces.fetchList,
     fetchWorkspaceDetail: spaces.fetchDetail,
     createWorkspace: spaces.create,
-    updateWorkspace: spaces.update,
+    updateWorkspace: updating(spaces),
     deleteWorkspace: spaces.remove,
     fetchPublicWorkspaceList,
     favoriteWorkspaces,
@@ -131,7 +139,7 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     findPage: pages.find,
     fetchPageDetail: pages.fetchDetail,
     createPage: pages.create,
-    updatePage: pages.update,
+    updatePage: updating(pages),
     deletePage: pages.remove,
     togglePageFavorite,
     fetchTrashPageList,
@@ -146,7 +154,7 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     findBlock: blocks.find,
     fetchBlockDetail: blocks.fetchDetail,
     createBlock: blocks.create,
-    updateBlock: blocks.update,
+    updateBlock: updating(blocks),
     deleteBlock: blocks.remove,
     toggleTodoChecked,
     blocksByPage,

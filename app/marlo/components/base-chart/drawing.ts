@@ -78,7 +78,12 @@ export function baseDrawing(
             border: { color: xAxis.axisLineColor ?? look.line },
             ticks: ticksOf(look),
           },
-          y: { ...(min !== undefined && { min }), grid: gridOf(look), border: { dash: [2, 2] }, ticks: ticksOf(look) },
+          y: {
+            ...(min !== undefined && { min }),
+            grid: gridOf(look),
+            border: { dash: [2, 2] },
+            ticks: { ...ticksOf(look), padding: 8 }, // points lie over the axis
+          },
         },
       }),
       plugins: pluginsOf(

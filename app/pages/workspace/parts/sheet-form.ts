@@ -1,6 +1,7 @@
 import { reactive, ref } from 'vue'
 import { changedFields, type Id } from '#core/value'
 import { useBusy } from '@/marlo/page/busy'
+import { useUnsavedSheet } from '@/marlo/page/unsaved'
 import { complain, toast } from '@/phone/feedback'
 
 interface SheetForm<Form extends object> {
@@ -22,13 +23,17 @@ export function useSheetForm<Form extends object>({
   update,
   saved: told = '保存成功',
 }: SheetForm<Form>) {
+  const names = Object.keys(blank) as (keyof Form)[]
   const isOpen = ref(false)
   const id = ref<Id>('')
   const form = ref<Form>(blank)
   let opened = blank
+  let changed: object | undefined
+  // a page and a block on it may have the same number
+  useUnsavedSheet(() => form.value as Form, { isOpen, record: () => changed, name: names.join(' ') })
 
   function open(record?: Form & { id: Id }) {
-    const names = Object.keys(blank) as (keyof Form)[]
+    changed = record
     opened = record ? (Object.fromEntries(names.map(name => [name, record[name]])) as Form) : blank
     form.value = { ...opened }
     id.value = record?.id ?? ''

@@ -1,6 +1,7 @@
-import { computed, ref, shallowRef } from 'vue'
-import type { CustomDashboard, DashboardWidget } from '#core/dashboard'
-import { changedFields, type Id } from '#core/value'
+import { reactive, ref, toRefs } from 'vue'
+import type { CustomDashboard } from '#core/dashboard'
+import type { Id } from '#core/value'
+import { copyOf, useUnsaved } from '@/marlo/page/unsaved'
 import { useDashboardStore } from '@/marlo/store/dashboard'
 
 type Form = Pick<CustomDashboard, 'name' | 'widgets'>
@@ -8,37 +9,34 @@ type Form = Pick<CustomDashboard, 'name' | 'widgets'>
 /** The dashboard on screen: a new one, until it is first saved, or the one that the page's address names. */
 export function useDashboardForm(address: Id) {
   const id = ref(address)
-  const name = ref('')
-  const widgets = shallowRef<readonly DashboardWidget[]>([])
-  const saved = shallowRef<Form>({ name: '我的仪表板', widgets: [] })
+  let saved: Form = { name: '我的仪表板', widgets: [] }
+  const form = reactive(copyOf(saved))
+  const { changes, isTouched, begin, forget } = useUnsaved(() => form)
+  if (!address) void begin()
 
-  function reset() {
-    name.value = saved.value.name
-    widgets.value = saved.value.widgets
-  }
-  reset()
-
-  const changes = computed(() => changedFields(saved.value, { name: name.value, widgets: [...widgets.value] }))
-  const isTouched = computed(() => Object.keys(changes.value).length > 0)
+  const reset = () => Object.assign(form, copyOf({ name: saved.name, widgets: saved.widgets }))
 
   async function load() {
     if (!id.value || isTouched.value) return true
     const { find, fetchDetail } = useDashboardStore()
     const found = find(id.value) ?? (await fetchDetail(id.value))
     if (!found) return false
-    saved.value = { name: found.name, widgets: found.widgets }
+    saved = found
     reset()
+    void begin(found) // it asks over the page
     return true
   }
-  /** Whether it was. What is changed meanwhile waits for the next time. */
+  /** Whether it was. */
   async function save() {
-    const form = { name: name.value, widgets: [...widgets.value] }
     const { create, update } = useDashboardStore()
-    const record = id.value ? await update({ ...changes.value, id: id.value, before: saved.value }) : await create(form)
+    const record = id.value
+      ? await update({ ...copyOf(changes.value), id: id.value, before: saved })
+      : await create(copyOf(form))
     if (!record) return false
     id.value = record.id
-    saved.value = form
+    saved = record
+    void begin(record)
     return true
   }
-  return { name, widgets, isTouched, load, save, reset }
+  return { ...toRefs(form), isTouched, load, save, reset, forget }
 }

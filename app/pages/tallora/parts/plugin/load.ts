@@ -16,8 +16,11 @@ export async function fetchPlugin(id = ''): Promise<Plugin | null | undefined> {
 /** For a page that shows one plugin. */
 export function usePlugin(id = '') {
   const plugin = shallowRef<Plugin | null>(null)
+  let latest = 0
   const page = useGuardedPage(async () => {
+    const turn = ++latest
     const found = await fetchPlugin(id)
+    if (turn !== latest) return
     if (found === undefined) return false
     plugin.value = found
   })

@@ -28,14 +28,17 @@ interface Known {
 export function useTeam() {
   const { id = '' } = usePage().query
   const known = shallowRef<Known>()
+  let latest = 0
   const { state, reload } = useGuardedPage(
     async () => {
+      const turn = ++latest
       const [team, members, tasks] = await Promise.all([
         TeamApi.getTeamDetail(id, quietly),
         TeamApi.getTeamMembers(id, { ...quietly, silent: true }),
         TaskApi.getTaskList({ teamId: id }, { ...quietly, silent: true }),
         useTodoStore().openTaskList(),
       ])
+      if (turn !== latest) return
       if (team && !isOk(team)) known.value = undefined // he is no longer in it
       if (!isOk(team) || !isOk(members) || !isOk(tasks)) return false
       known.value = {
