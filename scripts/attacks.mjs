@@ -122,7 +122,7 @@ async function holdOn() {
 
 const writer = fork(import.meta.filename, [address, other.accessToken])
 await sleep(1000)
-const attack = [...Array.from({ length: 30 }, (_, i) => callAll(i * 17)), holdOn()]
+const attack = [...Array.from({ length: 30 }, (_, i) => callAll(Math.floor((i * calls.length) / 30))), holdOn()]
 await sleep(Number(options.seconds) * 1000)
 writer.send('stop')
 const [waited] = await once(writer, 'message')

@@ -108,8 +108,6 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
     longest = { read: 0, written: 0, ms: 0 }
     const { code } = await user(route, payload)
     const { read, written, ms } = longest
-    // known: a workspace goes into the trash at once with all that lies in it, which may take a second
-    if (name === 'DELETE /tallora/workspace/delete') continue
     // a machine at rest does each within 50 ms
     if (code === 500 || read > 3500 || written > 3500 || ms > 500) tooLong.push({ name, code, ...longest })
   }

@@ -140,9 +140,12 @@ export interface AnyRecords {
   update(owner: Owner, id: number, values: object, replaced?: Replaced[] | null): Stored
   remove(owner: Owner, id: number): true
   titleOf(row: Fields): string
-  removeForGood(owner: Owner, id: number): void
+  removeForGood(owner: Owner, id: number): true
   lacksWhole(owner: Owner, row: Fields): boolean
-  takeParts(owner: Owner, parent: string, ids: number[]): Removed[]
+  partsOf(owner: Owner, whole: string, ids: number[]): number[]
+  takeParts(owner: Owner, ids: number[], take: (kind: string, ids: number[]) => void): void
+  tellOfParts(owner: Owner, entry: number, isGone: boolean): void
+  checkNumber(owner: Owner): void
   follow(owner: Owner, tied: string, before: Fields, now: Fields): void
   insert(owner: Owner, row: Fields): number
   placed(owner: Owner, row: Fields): Fields

@@ -1,12 +1,13 @@
 // Records that are parts of others: where they may be put.
 import { verdict } from '#core/change'
 import type { Fields } from '#core/value'
-import { sql } from './database'
+import { Sql, sql } from './database'
 import type { Field, Shape } from './fields'
 import { kinds, type Reader } from './kinds'
 import type { Owner } from './owner'
 import { missing, refuse } from './refusal'
-import { nameOf, Rows } from './rows'
+import { noteParts, raise } from './room'
+import { join, nameOf, Rows } from './rows'
 
 /** So many lie one in another. */
 const deepest = 50
@@ -54,6 +55,37 @@ export class Parts<S extends Shape> extends Rows<S> {
 
   protected lyingIn(owner: Owner, id: number) {
     return this.inner ? this.find(owner, sql`${nameOf(this.inner)} = ${id}`) : []
+  }
+
+  /** The records of this kind that are parts of others, or lie in some of their own kind. */
+  partsOf(owner: Owner, whole: string, ids: number[]): number[] {
+    const names = this.named(({ parent }) => parent === whole)
+    if (!names.length) return []
+    const among = names.map(name => sql`${nameOf(name)} IN ${ids}`)
+    const isWhole = whole === this.kind ? sql`id IN ${ids}` : sql`FALSE`
+    return this.ids(owner, sql`(${join(among, ' OR ')}) AND NOT ${isWhole}`, { order: sql`id` })
+  }
+
+  /** Takes out all parts of some records, which may be thousands: kind by kind, not one by one, and the innermost first. */
+  takeParts(owner: Owner, ids: number[], take: (kind: string, ids: number[]) => void) {
+    for (const kind of kinds.values()) {
+      const parts = kind.partsOf(owner, this.kind, ids)
+      if (!parts.length) continue
+      kind.takeParts(owner, parts, take)
+      take(kind.kind, parts)
+    }
+  }
+
+  /** Parts go with an entry of the trash, or come back with it: whoever sees them hears of it, though none was written. */
+  tellOfParts(owner: Owner, entry: number, isGone: boolean) {
+    const { db, id } = owner
+    const limit = this.options.shared?.with ? -1 : 1 // who sees the whole sees them all
+    const those = `JOIN "${this.kind}" ON "${this.kind}".id IN
+      (SELECT record FROM hidden WHERE entry = ? AND kind = '${this.kind}' LIMIT ${limit})`
+    const hears = this.audience?.hears(`"${this.kind}"`, those)
+    const others = hears ? db.all<{ heard: number }>(new Sql(`SELECT DISTINCT heard FROM (${hears})`, [entry])) : []
+    for (const heard of [...others.map(({ heard }) => heard), id]) raise(db, heard, this.kind)
+    if (this.options.offline) noteParts(owner, this.kind, entry, isGone)
   }
 
   /** A record comes back into its whole; when that in which it lay is gone, it stands beside it. */

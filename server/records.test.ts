@@ -3,9 +3,10 @@ import { expect, test } from 'vitest'
 import type { Session } from '#core/session'
 import { Db, sql } from './database'
 import { dateTime, day, flag, id, list, number, oneOf, record, text, whole, words } from './fields'
+import { erase } from './hidden'
 import { kinds, type Row } from './kinds'
 import { ownerOf } from './owner'
-import { Records, records, restore, trash } from './records'
+import { deletionOf, Records, records, restore, trash } from './records'
 import { routes } from './routes'
 import { callerOf, startServer } from './testing'
 
@@ -160,6 +161,42 @@ test('what is deleted waits in the trash with its parts, and comes back whole', 
   expect(toys.get(user, toy)).toEqual(kept)
   expect(wheels.find(user, { toyId: toy })).toHaveLength(2)
   expect(trash.count(user)).toBe(0)
+})
+
+test('what an older server deleted lies in the trash with its parts, and comes back with them', () => {
+  const db = new Db(':memory:')
+  for (const kind of kinds.values()) kind.prepare(db)
+  const user = ownerOf(5, db, 0)
+  const toyId = toys.create(user, { title: '车' })
+  const wheel = wheels.get(user, wheels.create(user, { toyId, size: 3 }))
+  const rows = [
+    { kind: 'toy', row: toys.get(user, toyId) },
+    { kind: 'toyWheel', row: wheel },
+  ]
+  toys.removeForGood(user, toyId)
+  trash.create(user, { dataType: 'toy', recordId: toyId, rows })
+  db.run(sql`UPDATE form SET steps = 1 WHERE kind = 'trash'`)
+  trash.prepare(db)
+  restore(user, deletionOf(user, 'toyWheel', wheel.id)!)
+  expect([toys.count(user), wheels.find(user)]).toEqual([1, [wheel]])
+})
+
+test('of what is deleted for good the parts are erased bit by bit, and their room is free', () => {
+  const db = new Db(':memory:')
+  for (const kind of kinds.values()) kind.prepare(db)
+  const user = ownerOf(5, db, 0)
+  const toyId = toys.create(user, { title: '车' })
+  for (let size = 0; size < 300; size++) wheels.create(user, { toyId, size })
+  toys.remove(user, toyId)
+  const left = () => db.get(sql`SELECT count(*) AS wheels, (SELECT total(bytes) FROM room) AS bytes FROM toyWheel`)
+  for (const piece of erase(db)) piece()
+  expect(left()).toMatchObject({ wheels: 300 })
+  trash.remove(user, trash.first(user)!.id)
+  const pieces = erase(db)
+  pieces.next().value?.()
+  expect(left()).toMatchObject({ wheels: 100 })
+  for (const piece of pieces) piece()
+  expect(left()).toEqual({ wheels: 0, bytes: 0 })
 })
 
 test('boxes lie in boxes of the same toy, never in themselves, and go along with what they lie in', () => {

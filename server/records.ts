@@ -5,9 +5,10 @@ import { trashCodeOf } from '#core/kinds'
 import { type Fields, fieldsOf, type Id, idOf, isEqual, isRecord } from '#core/value'
 import { sql } from './database'
 import { anything, dateTime, Field, id, readAll, type Shape, text, type Values } from './fields'
+import { entryWith, hide, kindsWith, show } from './hidden'
 import { kinds, type Options, type Reader, type Removed, type Row } from './kinds'
 import { Listing } from './long'
-import { isNewer, isUnread, sign, versionAt, type Written, weigh, writtenOf, writtenOfAll } from './newer'
+import { isNewer, isUnread, sign, versionAt, type Written, weigh, writtenOf } from './newer'
 import { isFromGap } from './numbers'
 import type { Owner } from './owner'
 import { Parts } from './parts'
@@ -76,11 +77,19 @@ export class Records<S extends Shape> extends Parts<S> {
 
   /** Writes a record as it stands: a new one, or one that had been taken out, under its old id. */
   insert(owner: Owner, row: Fields) {
-    if (hasAsMany(owner, this.kind, this.most)) refuse(`这类记录最多 ${this.most} 条，请先删除一些`)
+    this.checkNumber(owner, 1)
     const { lastInsertRowid } = owner.db.run(
       sql`INSERT INTO ${this.table} (id, owner, ${this.kept}) VALUES (${row.id ?? null}, ${owner.id}, ${this.encode(row)})`,
     )
     return Number(lastInsertRowid)
+  }
+
+  /** Refuses what is more than one may own. */
+  checkNumber(owner: Owner, more = 0) {
+    const most = this.most - more
+    // parts in the trash don't count: to leave them out takes longer
+    if (hasAsMany(owner, this.kind, most + 1) && this.count(owner) > most)
+      refuse(`这类记录最多 ${this.most} 条，请先删除一些`)
   }
 
   /** Changes what is given and keeps the rest. */
@@ -138,14 +147,23 @@ export class Records<S extends Shape> extends Parts<S> {
 
   /** Deletes a record with its parts; what devices write offline waits in the trash. */
   remove(owner: Owner, id: number): true {
-    const row = this.get(owner, id)
-    const rows = this.takeOut(owner, [row])
     const { offline, encrypted } = this.options
-    if (!offline) return true
-    const dataTitle = encrypted ?? this.titleOf(row)
-    const tempId = encrypted ? '' : (row.tempId ?? '')
-    const device = owner.device?.id ?? ''
-    trash.create(owner, { dataType: trashCodeOf(this.kind), dataTitle, rows, recordId: id, tempId, device })
+    if (!offline) return this.removeForGood(owner, id)
+    const { db, device } = owner
+    const row = this.get(owner, id)
+    const kept = { ...(encrypted ? { id, sealed: db.vault.seal(row) } : row), written: this.written(owner, id) }
+    const entry = trash.create(owner, {
+      dataType: trashCodeOf(this.kind),
+      dataTitle: encrypted ?? this.titleOf(row),
+      rows: [{ kind: this.kind, row: kept }],
+      device: device?.id ?? '',
+      recordId: id,
+      tempId: encrypted ? '' : (row.tempId ?? ''),
+    })
+    this.takeParts(owner, [id], (kind, ids) => hide(db, entry, kind, ids))
+    for (const kind of kindsWith(db, entry)) kind.tellOfParts(owner, entry, true)
+    // the last to go: by it others hear of its parts
+    db.run(sql`DELETE FROM ${this.table} WHERE id = ${id}`)
     return true
   }
 
@@ -155,35 +173,12 @@ export class Records<S extends Shape> extends Parts<S> {
   }
 
   /** Past the trash. */
-  removeForGood(owner: Owner, id: number) {
-    this.takeOut(owner, [this.get(owner, id)])
-  }
-
-  /** Takes out records with all their parts, which may be thousands: kind by kind, not one by one. */
-  private takeOut(owner: Owner, rows: Row<S>[]): Removed[] {
-    const ids = rows.map(({ id }) => id)
-    const parts = [...kinds.values()].flatMap(kind => kind.takeParts(owner, this.kind, ids))
-    const { offline, encrypted } = this.options
-    const written = offline && writtenOfAll(owner, this.table, ids)
-    owner.db.run(sql`DELETE FROM ${this.table} WHERE id IN ${ids}`)
-    const removed = rows.map(row => ({
-      kind: this.kind,
-      row: {
-        ...(encrypted ? { id: row.id, sealed: owner.db.vault.seal(row) } : row),
-        ...(written && { written: written.get(row.id) }),
-      },
-    }))
-    return [...removed, ...parts]
-  }
-
-  /** Takes out what is a part of records of another kind, or lies in some of its own that go without it. */
-  takeParts(owner: Owner, parent: string, ids: number[]): Removed[] {
-    const names = Object.keys(this.fields).filter(name => this.fields[name]!.parent === parent)
-    if (!names.length) return []
-    const among = names.map(name => sql`${nameOf(name)} IN ${ids}`)
-    const isGoing = parent === this.kind ? sql`id IN ${ids}` : sql`FALSE`
-    const parts = this.find(owner, sql`(${join(among, ' OR ')}) AND NOT ${isGoing}`)
-    return parts.length ? this.takeOut(owner, parts) : []
+  removeForGood(owner: Owner, id: number): true {
+    const remove = (kind: string, ids: number[]) =>
+      void owner.db.run(sql`DELETE FROM ${nameOf(kind)} WHERE id IN ${ids}`)
+    this.takeParts(owner, [this.get(owner, id).id], remove)
+    remove(this.kind, [id])
+    return true
   }
 
   readonly sent = new Field<Sent<S>>(
@@ -480,6 +475,9 @@ export const trash = records(
       db =>
         db.run(sql`UPDATE trash SET recordId = json_extract(rows, '$[0].row.id'),
           tempId = coalesce(json_extract(rows, '$[0].row.tempId'), '')`),
+      db =>
+        db.run(sql`INSERT OR IGNORE INTO hidden SELECT json_extract(value, '$.kind'), json_extract(value, '$.row.id'), trash.id
+          FROM trash, json_each(rows) WHERE key > 0`),
     ],
   },
 )
@@ -495,11 +493,21 @@ export function deletedTitle(owner: Owner, { rows, dataTitle }: ReturnType<typeo
 
 /** Puts a deleted record back where it was, with its parts. */
 export function restore(owner: Owner, entry: number) {
+  const { db } = owner
   const { rows } = trash.device.get(owner, entry)
+  // what was deleted until January 2027 has its parts among them
   for (const [i, { kind, row }] of (rows as Removed[]).entries()) {
     const whole = opened(owner, row)
     const records = kinds.get(kind)
     records?.insert(owner, i ? whole : records.placed(owner, whole))
   }
+  const parts = kindsWith(db, entry)
+  for (const kind of parts) kind.tellOfParts(owner, entry, false)
+  show(db, entry)
+  for (const kind of parts) kind.checkNumber(owner)
   return trash.remove(owner, entry)
 }
+
+/** The deletion in which a record went, by itself or as a part of another one. */
+export const deletionOf = (owner: Owner, kind: string, id: number) =>
+  trash.first(owner, { dataType: trashCodeOf(kind), recordId: id })?.id ?? entryWith(owner, kind, id)

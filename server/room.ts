@@ -109,6 +109,11 @@ export const versionOf = ({ db }: Owner, kinds: readonly string[]) =>
 /** More changes than that aren't told apart: the whole list is sent. */
 const mostChanges = 500
 
+/** Notes which parts went with an entry of the trash, or come back with it: no more than it takes to send the whole list. */
+export const noteParts = ({ db, id }: Owner, kind: string, entry: number, isGone: boolean) =>
+  db.run(sql`INSERT OR REPLACE INTO change SELECT ${id}, kind, record, ${new Sql(last)}, ${isGone}
+    FROM hidden WHERE entry = ${entry} AND kind = ${kind} LIMIT ${mostChanges + 1}`)
+
 /**
  * Up to which count a kind stands, and what has changed since a device last heard of it, if the server can tell and the
  * device doesn't want all. Else it learns between which counts something may have been lost since then.

@@ -4,6 +4,7 @@ import { declaredKinds } from '#core/kinds'
 import type { Fields, Paged } from '#core/value'
 import { type Db, Sql, sql } from './database'
 import { dateTime, type Field, flag, id, list, number, record, type Shape, text, whole } from './fields'
+import { isShown } from './hidden'
 import { type Audience, kinds, type Match, type Options, type Reader, type Row } from './kinds'
 import { localTime, type Owner } from './owner'
 import { prepareTable } from './table'
@@ -36,6 +37,8 @@ export class Rows<S extends Shape> {
   /** What is written of a record. */
   protected readonly kept: Sql
   private readonly order: Sql
+  /** Leaves out what went with its whole. */
+  private readonly isThere: Sql
 
   constructor(
     readonly kind: string,
@@ -54,6 +57,7 @@ export class Rows<S extends Shape> {
     const opened = this.columns.map(([name]) => sql`opened(${nameOf(name)}) AS ${nameOf(name)}`)
     const { newest } = declaredKinds.get(kind) ?? {}
     this.order = options.order ?? (newest ? sql`${nameOf(newest)} DESC, id DESC` : sql`id DESC`)
+    this.isThere = Object.values(fields).some(({ parent }) => parent) ? isShown(kind) : sql`TRUE`
     this.readable = options.encrypted ? sql`(SELECT id, owner, ${join(opened, ', ')} FROM ${this.table})` : this.table
   }
 
@@ -107,7 +111,8 @@ export class Rows<S extends Shape> {
   /** The rows that someone sees, or may help to write. */
   visible(reader: Reader, toWrite: boolean): Sql {
     const others = this.audience?.sees(reader, toWrite) ?? sql`FALSE`
-    return reader.group === undefined ? sql`(owner = ${reader.reader.id} OR ${others})` : others
+    const all = reader.group === undefined ? sql`(owner = ${reader.reader.id} OR ${others})` : others
+    return sql`${all} AND ${this.isThere}`
   }
 
   /** Drops what has outlived its days, wherever its owner lives: by the clocks that are the last to get there. */
@@ -122,7 +127,7 @@ export class Rows<S extends Shape> {
     const matches = Object.entries(where instanceof Sql ? {} : where).map(([name, value]) =>
       Array.isArray(value) ? sql`${nameOf(name)} IN ${value}` : sql`${nameOf(name)} IS ${value}`,
     )
-    const whose = 'reader' in who ? this.visible(who, false) : sql`owner = ${who.id}`
+    const whose = 'reader' in who ? this.visible(who, false) : sql`owner = ${who.id} AND ${this.isThere}`
     return join([whose, ...(where instanceof Sql ? [sql`(${where})`] : matches)], ' AND ')
   }
 
@@ -181,13 +186,18 @@ export class Rows<S extends Shape> {
     return this.find(who, where, { order: sql`id DESC`, limit: 1 })[0]
   }
 
+  /** The ids of what `find` finds. */
+  ids(who: Owner | Reader, where: Sql | Match<S> = {}, { order = this.order } = {}): number[] {
+    const found = sql`SELECT id FROM ${this.readable} WHERE ${this.conditions(who, where)} ORDER BY ${order}`
+    return dbOf(who)
+      .all<{ id: number }>(found)
+      .map(({ id }) => id)
+  }
+
   /** What `find` finds, read a few at a time and each as it is then: so a long answer is read while it is sent. */
   *each(who: Owner | Reader, where: Sql | Match<S> = {}, { order = this.order } = {}): Generator<Row<S>> {
     const matching = this.conditions(who, where)
-    const found = dbOf(who).all<{ id: number }>(
-      sql`SELECT id FROM ${this.readable} WHERE ${matching} ORDER BY ${order}`,
-    )
-    const ids = found.map(({ id }) => id)
+    const ids = this.ids(who, where, { order })
     for (let i = 0; i < ids.length; i += few)
       yield* this.find(who, sql`${matching} AND id IN ${ids.slice(i, i + few)}`, { order })
   }

@@ -1,5 +1,6 @@
 // The table of a kind of records: made at the first start, and brought to today's form at every later one.
 import { type Db, Sql, sql } from './database'
+import { prepareHidden } from './hidden'
 import type { Audience } from './kinds'
 import { countAgain, counting, prepareRoom } from './room'
 
@@ -20,6 +21,7 @@ export function prepareTable(db: Db, kind: string, form: Form) {
   const { columns, index, unique, subjects, steps, isNoted, hears } = form
   db.define(sql`CREATE TABLE IF NOT EXISTS form (kind TEXT PRIMARY KEY, steps INTEGER NOT NULL)`)
   prepareRoom(db)
+  prepareHidden(db)
   const table = `"${kind}"`
   const known = db.all<{ name: string }>(sql`SELECT name FROM pragma_table_info(${kind})`).map(({ name }) => name)
   const isNew = !known.length

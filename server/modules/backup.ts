@@ -1,13 +1,14 @@
 // Brings back what a backup holds and its user no longer has. However often he asks, he has it once.
 import type { DateTime } from '#core/date'
-import { declaredKinds, trashCodeOf } from '#core/kinds'
+import { declaredKinds } from '#core/kinds'
 import { type Fields, fieldsOf, idOf } from '#core/value'
 import { sql } from '../database'
 import { anything, dateTime, id, list, readAll, text } from '../fields'
+import { erase } from '../hidden'
 import { type AnyRecords, kinds } from '../kinds'
 import { versionAt } from '../newer'
 import { houseOf, type Owner } from '../owner'
-import { records, restore } from '../records'
+import { deletionOf, records, restore } from '../records'
 import { missing, Refusal, refuse } from '../refusal'
 import { wasOf } from '../room'
 import { routes } from '../routes'
@@ -26,24 +27,6 @@ const successors = records(
 /** Whether backups hold such records. */
 const isKept = (kind: string) => declaredKinds.has(kind) || kind === 'automationRule'
 const isThere = (user: Owner, kind: AnyRecords, record: number) => kind.find(user, sql`id = ${record}`).length > 0
-
-/** The kinds of which records of this kind are parts, directly or not. */
-const wholesOf = (kind: string): string[] =>
-  Object.values(kinds.get(kind)?.fields ?? {}).flatMap(({ parent }) =>
-    parent ? [parent, ...(parent === kind ? [] : wholesOf(parent))] : [],
-  )
-
-/** The deletion in which each record went, by itself or as a part of another one. */
-export function deletionsOf(user: Owner, kind: string) {
-  const deleted = user.db.all<{ record: number; deletion: number }>(
-    sql`SELECT recordId AS record, id AS deletion FROM trash
-        WHERE owner = ${user.id} AND dataType = ${trashCodeOf(kind)}
-      UNION SELECT json_extract(value, '$.row.id'), trash.id FROM trash, json_each(trash.rows)
-        WHERE owner = ${user.id} AND dataType IN ${wholesOf(kind).map(trashCodeOf)}
-          AND json_extract(value, '$.kind') = ${kind}`,
-  )
-  return new Map(deleted.map(({ record, deletion }) => [record, deletion]))
-}
 
 /** The fields by which records name others, with the kinds of these and the form of their ids. */
 const namesIn = ({ fields }: AnyRecords) =>
@@ -65,16 +48,10 @@ function rename({ db, id: owner }: Owner, kind: string, from: number, to: number
 
 /** `account` is the one that the backup was made of; null for the user's own. */
 function restorer(user: Owner, account: string | null) {
-  const known = new Map<string, ReturnType<typeof deletionsOf>>()
-  function deletions(kind: string) {
-    const found = known.get(kind) ?? deletionsOf(user, kind)
-    known.set(kind, found)
-    return found
-  }
   const isOwn = (kind: string, id: number) =>
     [user, houseOf(user)].some(owner => isThere(owner, kinds.get(kind)!, id)) ||
     wasOf(user, kind, id) ||
-    deletions(kind).has(id)
+    deletionOf(user, kind, id) !== undefined
 
   function presentId(kind: string, id: number): number {
     const successor = successors.first(user, { kind, former: id, account: null })
@@ -117,7 +94,7 @@ function restorer(user: Owner, account: string | null) {
     const isNamed = successors.first(user, { kind: kind.kind, former, account }) !== undefined
     const id = idHere(kind.kind, former)
     if (isThere(user, kind, id)) return false
-    const deletion = deletions(kind.kind).get(id)
+    const deletion = deletionOf(user, kind.kind, id)
     if (deletion) return restore(user, deletion)
 
     const row = read(kind, record)
@@ -144,6 +121,7 @@ export default routes('/tallora/backup', {
     body: { dataType: text(50), account: text(50).or(null), records: list(anything(200_000), 50).named('记录') },
     prepare: async ({ user, body: { dataType, account, records }, steps }) => {
       const kind = (isKept(dataType) && kinds.get(dataType)) || refuse('暂不支持恢复这类数据')
+      await steps(erase(user.db)) // what comes back may take the place of what was deleted for good
       const bringBack = restorer(user, account)
       const refused: { id: unknown; msg: string }[] = []
       let restored = 0

@@ -1,5 +1,6 @@
 import { sql } from '../database'
 import { id } from '../fields'
+import { isShown } from '../hidden'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
@@ -12,10 +13,11 @@ const dependencies = records('taskDependency', { taskId: id.partOf('task'), depe
 /** Whether a task waits for another one, be it through others; each waits for itself. */
 const waitsFor = (user: Owner, taskId: number, other: number) =>
   user.db.get(sql`
-    WITH RECURSIVE awaited(id) AS (
+    WITH RECURSIVE awaited(task) AS (
       VALUES (${taskId})
-      UNION SELECT dependsOnTaskId FROM taskDependency JOIN awaited ON taskId = awaited.id WHERE owner = ${user.id}
-    ) SELECT id FROM awaited WHERE id = ${other}`) !== undefined
+      UNION SELECT dependsOnTaskId FROM taskDependency JOIN awaited ON taskId = task
+        WHERE owner = ${user.id} AND ${isShown('taskDependency')}
+    ) SELECT task FROM awaited WHERE task = ${other}`) !== undefined
 
 const pair = { taskId: id, dependsOnTaskId: id }
 

@@ -1,7 +1,9 @@
 import { addDays } from '#core/date'
 import { idOf } from '#core/value'
 import { sql } from '../database'
+import { due } from '../due'
 import { id, list } from '../fields'
+import { erase } from '../hidden'
 import type { Owner } from '../owner'
 import { deletedTitle, restore, trash, trashDays } from '../records'
 import { routes } from '../routes'
@@ -13,6 +15,13 @@ const about = (user: Owner, entry: ReturnType<typeof trash.get>) => ({
   deletedAt: entry.createTime,
   expiresAt: addDays(entry.createTime.slice(0, 10), trashDays) + entry.createTime.slice(10),
 })
+
+/** What somebody deletes for good is gone when he is answered; what has outlived its days, a minute later. */
+function* removing(user: Owner, entries: Iterable<number>) {
+  for (const id of entries) yield () => trash.first(user, { id }) && trash.remove(user, id)
+  yield* erase(user.db)
+}
+due('trash', ({ db }) => erase(db))
 
 export default routes('/tallora/trash', {
   'GET ': {
@@ -30,11 +39,18 @@ export default routes('/tallora/trash', {
     },
   },
   'POST /restore/:id': { query: { id }, run: ({ user, query }) => restore(user, query.id) },
-  'DELETE /:id': { query: { id }, run: ({ user, query }) => trash.device.remove(user, query.id) },
+  'DELETE /:id': {
+    query: { id },
+    prepare: async ({ user, query, part, steps }) => {
+      await part(() => trash.device.remove(user, query.id))
+      await steps(erase(user.db))
+      return () => true
+    },
+  },
   'DELETE /batch': {
     body: list(id, 10_000),
     prepare: async ({ user, body, steps }) => {
-      await steps(body.map(id => () => trash.first(user, { id }) && trash.remove(user, id)))
+      await steps(removing(user, body))
       return () => true
     },
   },
@@ -42,10 +58,10 @@ export default routes('/tallora/trash', {
   'DELETE /cleanup': {
     prepare: async ({ user, steps }) => {
       const last = addDays(user.today, -trashDays) + user.now.slice(10)
-      function* drop() {
-        for (const { id } of trash.each(user, sql`createTime <= ${last}`)) yield () => trash.remove(user, id)
+      function* outlived() {
+        for (const { id } of trash.each(user, sql`createTime <= ${last}`)) yield id
       }
-      await steps(drop())
+      await steps(removing(user, outlived()))
       return () => true
     },
   },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Fields } from '#core/value'
+import { type Envelope, type Fields, fieldsOf } from '#core/value'
 import { startServer } from '../testing'
 
 const { person } = await startServer()
@@ -73,6 +73,36 @@ test('a public space is read by everybody with all that lies in it, as long as i
   await maker('PUT /tallora/workspace/update', { id: workspaceId, isPublic: false })
   expect(await finds()).toEqual([[], [], []])
   expect((await reader(`GET /tallora/page/get?id=${pageId}`)).code).toBe(410)
+})
+
+test('what lay on a deleted page is found by nobody; devices hear that it went, and that it is back', async () => {
+  const [maker, reader] = [await person(), await person()]
+  const { workspaceId, pageId } = await fill(maker, true)
+  const inner = await make(maker, 'page', { workspaceId, parentId: pageId, title: '里面' })
+  await make(maker, 'block', { pageId: inner, content: '一行' })
+  const listSince = async (since: number) =>
+    (await maker(`GET /tallora/block/list?since=${since}`)) as Envelope<Fields[]> & { gone?: number[]; version: number }
+  const seen = async () => [
+    ...(await listOf(reader, `page/list-by-workspace?workspaceId=${workspaceId}`)),
+    ...(await listOf(reader, `block/list-by-page?pageId=${inner}`)),
+  ]
+  const heard = async () => {
+    const { news } = { news: {}, ...(await reader('GET /tallora/notification/list?after=0')) }
+    return Number(fieldsOf(news)['block of all'])
+  }
+  const before = await listSince(0)
+  const known = await heard()
+  expect([before.data.length, (await seen()).length]).toEqual([4, 3])
+
+  await maker(`DELETE /tallora/page/delete?id=${pageId}`)
+  const after = await listSince(before.version)
+  expect([after.data, after.gone?.length, await seen()]).toEqual([[], 4, []])
+  expect((await maker(`GET /tallora/page/get?id=${inner}`)).code).toBe(410)
+  expect(await heard()).toBeGreaterThan(known)
+
+  await maker(`POST /tallora/page/restore?id=${inner}`)
+  const again = await listSince(after.version)
+  expect([again.data.length, again.gone, (await seen()).length]).toEqual([4, [], 3])
 })
 
 test('a database has one default view, a template counts its uses and each rating once, and activities are cleared', async () => {

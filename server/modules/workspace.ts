@@ -5,11 +5,10 @@ import { anything, flag, id, limited, oneOf, type Shape, text, whole } from '../
 import { memberName } from '../groups'
 import type { AnyRecords } from '../kinds'
 import type { Owner } from '../owner'
-import { type Records, records, restore, trash } from '../records'
+import { deletionOf, type Records, records, restore, trash } from '../records'
 import { missing, refuse } from '../refusal'
 import { routes } from '../routes'
 import { everybody } from '../sharing'
-import { deletionsOf } from './backup'
 
 const icon = text(50).named('图标')
 const coverImage = text(500).named('封面')
@@ -102,7 +101,7 @@ const firstOf = ({ rows }: { rows: unknown }) => fieldsOf(fieldsOf(listOf(rows)[
 
 /** How another device deleted a record, if it did. What this one deletes knows all that it had written there. */
 function deletionElsewhere(user: Owner, kind: AnyRecords, id = 0) {
-  const deletion = id && !kind.find(user, sql`id = ${id}`).length && deletionsOf(user, kind.kind).get(id)
+  const deletion = id && !kind.find(user, sql`id = ${id}`).length && deletionOf(user, kind.kind, id)
   const entry = deletion ? trash.get(user, deletion) : undefined
   return entry?.device === (user.device?.id ?? '') ? undefined : entry
 }
@@ -161,7 +160,7 @@ export default routes(
     'GET /trash-list': { run: ({ user }) => trash.find(user, { dataType: 'page' }).map(firstOf) },
     'POST /restore': {
       query: { id },
-      run: ({ user, query }) => restore(user, deletionsOf(user, 'page').get(query.id) ?? refuse(missing)),
+      run: ({ user, query }) => restore(user, deletionOf(user, 'page', query.id) ?? refuse(missing)),
     },
   }),
   routes('/block', blocks.crud, writes(blocks, { pageId: pages, parentBlockId: blocks }), {
