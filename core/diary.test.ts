@@ -67,7 +67,7 @@ test('what is added to an entry loses nothing, and takes nothing from it', () =>
 })
 
 test('texts are read and shown as people write them', () => {
-  expect(splitTags('  旅行  美食　心情 ')).toEqual(['旅行', '美食', '心情'])
+  expect(splitTags('  旅行  美食　心情、家，')).toEqual(['旅行', '美食', '心情', '家'])
   expect([0, 75.9, NaN].map(formatTime)).toEqual(['0:00', '1:15', '0:00'])
   expect([...'好，。'].map(revealPause)).toEqual([30, 30, 90])
 })

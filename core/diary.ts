@@ -206,7 +206,7 @@ export function dominantMood(diaries: readonly Diary[]) {
 }
 
 /** Tags as they are typed, between spaces. */
-export const splitTags = (text: string) => text.split(/[\s,]+/).filter(Boolean)
+export const splitTags = (text: string) => text.split(/[\s,，、]+/).filter(Boolean)
 
 /** Milliseconds after a character of a text that appears as if it were being said. */
 export const revealPause = (character: string) => (',。？！、；：.?!;:'.includes(character) ? 90 : 30)

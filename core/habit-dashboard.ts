@@ -1,6 +1,6 @@
 // What all habits together say.
 import { addDays, type Day, daysBetween, mondayOf } from './date'
-import { checkInFigures, type Habit, type HabitCheckIn, keptDays, streakUnit, ticksAWeek } from './habit'
+import { checkInFigures, goesOn, type Habit, type HabitCheckIn, keptDays, streakUnit, ticksAWeek } from './habit'
 import { groupBy, type Id } from './value'
 
 export interface HabitDashboardStats {
@@ -73,7 +73,7 @@ export function habitDashboard(
   const longest = streaks.reduce((top, each) => (each.streakDays > top.streakDays ? each : top), streaks[0]!)
   return {
     totalHabits: habits.length,
-    activeHabits: active.length,
+    activeHabits: active.filter(habit => goesOn(habit, today)).length,
     todayCompletions: since(today),
     weekCompletionRate: sum(due) ? Math.round((sum(done) / sum(due)) * 1000) / 10 : 0,
     weekCompletions: since(monday),

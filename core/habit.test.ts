@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import { addDays } from './date'
-import { buildHabitPayload, checkInFigures, habitOn, habitReminder, habitStats, normalizeHabit } from './habit'
+import {
+  buildHabitPayload,
+  checkInFigures,
+  habitOn,
+  habitReminder,
+  habitState,
+  habitStats,
+  normalizeHabit,
+} from './habit'
 import { habitDashboard } from './habit-dashboard'
 
 const today = '2027-03-10' // a Wednesday
@@ -44,9 +52,16 @@ test('after midnight the tick of yesterday is yesterday’s, and the streak goes
   const tomorrow = habitOn('2027-03-11', habit, days)
   expect(tomorrow).toMatchObject({ checkedInToday: false, currentStreak: 3 })
   expect(habitOn('2027-03-12', habit, days).currentStreak).toBe(0)
-  expect([habit, tomorrow].map(each => habitStats([each, { ...habit, status: 'paused' }]).completionRate)).toEqual([
-    100, 0,
-  ])
+  const rateOf = (each: typeof habit) => habitStats([each, { ...habit, status: 'paused' }], today).completionRate
+  expect([habit, tomorrow].map(rateOf)).toEqual([100, 0])
+})
+
+test('a habit that is over or still to begin is none that goes on', () => {
+  const spans = [['2027-03-01', '2027-03-09'], ['2027-03-11', ''], ['2027-03-10', '2027-03-10'], []]
+  const habits = spans.map(([startDate, endDate]) => normalizeHabit({ startDate, endDate }))
+  expect(habits.map(habit => habitState(habit, today))).toEqual(['已结束', '未开始', '进行中', '进行中'])
+  expect(habitStats(habits, today)).toMatchObject({ total: 4, active: 2 })
+  expect(habitDashboard(habits, [], today).activeHabits).toBe(2)
 })
 
 test('a habit reads the same under both its vocabularies, and a form comes back as it was sent', () => {

@@ -274,13 +274,27 @@ export function habitOn<H extends BareHabit>(today: Day, habit: H, days: readonl
   return { ...habit, ...figures, totalCheckIns: figures.completedDays, checkInDates: [...days] }
 }
 
+interface Spanned {
+  status: string
+  startDate: Day | null
+  endDate: Day | null
+}
+/** Where a habit stands on a day, in a word. */
+export function habitState({ status, startDate, endDate }: Spanned, day: Day) {
+  if (status !== 'active') return status === 'paused' ? '已暂停' : '已归档'
+  if (startDate && startDate > day) return '未开始'
+  return endDate && endDate < day ? '已结束' : '进行中'
+}
+export const goesOn = (habit: Spanned, day: Day) => habitState(habit, day) === '进行中'
+
 export const habitProgress = ({ completedDays, targetDays }: Pick<Habit, 'completedDays' | 'targetDays'>) =>
   Math.min(100, percentOf(completedDays, targetDays))
 
-export function habitStats(habits: readonly Habit[]) {
+export function habitStats(habits: readonly Habit[], today: Day) {
   const count = (status: string) => habits.filter(habit => habit.status === status).length
-  const active = count('active')
-  const completedToday = habits.filter(({ status, checkedInToday }) => status === 'active' && checkedInToday).length
+  const going = habits.filter(habit => goesOn(habit, today))
+  const active = going.length
+  const completedToday = going.filter(({ checkedInToday }) => checkedInToday).length
   return {
     total: habits.length,
     active,

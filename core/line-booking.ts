@@ -54,7 +54,7 @@ const usualWords = {
     投资: /利息|分红|收益/,
     兼职: /兼职|稿费|外快/,
     礼金: /[收抢].*(?:红包|礼金)|压岁钱/,
-    [otherCategory]: /收入|收到|存入|加钱|赚了|退款|报销|卖[了掉]/,
+    [otherCategory]: /收入|收到|存入|加钱|赚了|退款|报销|卖(?:[了掉]|.*得了?)/,
   },
   expense: {
     居住: /房租|房贷|物业|水费|电费|水电|燃气|煤气|暖气|维修|家具/,
@@ -85,7 +85,9 @@ function categoryIn(text: string, type: number, { categories, nameOf }: Book) {
 function readWallet(text: string, { wallets }: Book) {
   for (const wallet of wallets) {
     const name = walletName(wallet).replace(/[^\p{L}\d]/gu, '.')
-    const found = new RegExp(`[用刷]${name}(?:支付|付款?)?|${name}(?:支付|付款?)|${name}(?=[\\s。]*$)`).exec(text)
+    const found = new RegExp(`[用刷]${name}(?:(?:支付|付款?)了?)?|${name}(?:支付|付款?)了?|${name}(?=[\\s。]*$)`).exec(
+      text,
+    )
     if (found) return { walletId: wallet.id, rest: text.replace(found[0], ' ') }
   }
   return { rest: text }

@@ -50,9 +50,11 @@ const beginnings = [
   }))
 /** 写昨天的日记 */
 const dayOfDiary = /^\s*[写记补]?(今天|昨天|前天)的日记(?!本)[\s：:，、。,.]*/
-/** What somebody paid he has no more to do: 晚饭花了58块. */
-const isSpent =
-  /(?:花了|付了|赚了)\s*[¥￥]?[\d零一二两三四五六七八九十百千万.,]+(?:元|块[\d一二三四五六七八九]?钱?)?[\s。]*$/
+const sum = '\\s*[¥￥]?[\\d零一二两三四五六七八九十百千万.,]+'
+/** What somebody paid he has no more to do: 晚饭花了58块, 花了30块打车. */
+const isSpent = new RegExp(
+  `(?:花了|付了|赚了)${sum}(?:元|块[\\d一二三四五六七八九]?钱?)?[\\s。]*$|^\\s*(?:[今昨前]天)?花了${sum}[元块]`,
+)
 
 function splitCommand(line: string): { command: Command; isSaid: boolean; said: string; content: string } {
   const [diary] = dayOfDiary.exec(line) ?? []

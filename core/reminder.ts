@@ -111,7 +111,7 @@ export function anniversaryReminders(countdowns: readonly Anniversary[], day: Da
       at: momentOn(day, anniversaryTime),
       setAt: createTime,
       title: title || '纪念日',
-      content: `${dayTitle(next)}就到了`,
+      content: `就在${dayTitle(next)}`, // it may be read days later
     }))
 }
 

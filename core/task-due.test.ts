@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { normalizeTask, type Task } from './task'
-import { dueAt, dueDayOf, dueOn, spanTextOf, withSteps } from './task-due'
+import { dueAt, dueDayOf, dueOn, isForToday, spanTextOf, timeOrDayOf, withSteps } from './task-due'
 import type { Draft } from './value'
 
 const meeting = normalizeTask({
@@ -64,3 +64,14 @@ test.each([
   [{ dueDate: '2027-01-30T00:00:00', endDate: '2027-02-01' }, '2027-01-30 至 2027-02-01'],
   [{}, ''],
 ])('%o is due', (task, text) => expect(spanTextOf(normalizeTask(task))).toBe(text))
+
+test('what is late stands in the list of today until it is done', () => {
+  const trip = normalizeTask({ dueDate: '2027-01-28T00:00:00', endDate: '2027-01-31' })
+  const tasks = [meeting, { ...meeting, completed: true }, trip, normalizeTask({})]
+  const listed = (today: string) => tasks.filter(task => isForToday(task, today)).map(task => timeOrDayOf(task, today))
+  expect(['2027-01-29', '2027-01-30', '2027-02-01'].map(listed)).toEqual([
+    [''],
+    ['15:00', '15:00', ''],
+    ['2天前', '昨天'],
+  ])
+})

@@ -4,6 +4,7 @@ import {
   addMinutes,
   type DateTime,
   type Day,
+  dayInWords,
   daysBetween,
   minutesBetween,
   type Time,
@@ -32,6 +33,13 @@ export function spanTextOf(task: Due & Pick<Task, 'endDate' | 'endTime'>) {
 
 export const isDueOn = (task: Pick<Task, 'dueDate' | 'endDate'>, day: Day) =>
   task.dueDate !== '' && task.dueDate.slice(0, 10) <= day && day <= lastDayOf(task)
+
+/** What stands in a list of today: what is due then, and whatever is late. */
+export const isForToday = (task: Pick<Task, 'dueDate' | 'endDate' | 'completed'>, today: Day) =>
+  isDueOn(task, today) || (!task.completed && task.dueDate !== '' && lastDayOf(task) < today)
+/** There it has its time or, when it is late, "3天前". */
+export const timeOrDayOf = (task: Due & Pick<Task, 'endDate'>, today: Day) =>
+  isDueOn(task, today) ? dueTimeOf(task) : dayInWords(lastDayOf(task), today)
 
 /** By which a list says when it is due: one that lasts several days is due today on each of them. */
 export function dueDayOf(task: Pick<Task, 'dueDate' | 'endDate'>, today: Day): Day {

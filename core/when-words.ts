@@ -1,5 +1,6 @@
 // How people name days, repeats and times of day: 周五, 每月15号, 下午3点半.
 import { addDays, addMinutes, type DateTime, type Day, mondayOf, weekdayOf } from './date'
+import { toLunarDate } from './lunar'
 import { addMonths, endOfMonth, monthOf } from './month'
 import { counted, numberOf, numeral } from './numeral'
 import { workdays } from './repeat'
@@ -67,6 +68,40 @@ const inMonths = (first: Said | undefined, months: number, day: string) =>
 const withEnd = (first: Said | undefined, endDay: Day) =>
   first && endDay ? (endDay > first.day! ? { ...first, endDay } : undefined) : first
 
+/** 3月15日, 明年3月15日, 12月30日到1月2日 */
+function dateFrom(calendar: Calendar, named = '', month = '', day = '', lastMonth = month, lastDay = '') {
+  const thisYear = Number(calendar.today.slice(0, 4))
+  const dayAt = (offset: number) => dayIn(monthIn(thisYear + offset, numberOf(month)), numberOf(day))
+  const found = named ? known(dayAt('去今明后'.indexOf(named[0]!) - 1)) : nearest(calendar, dayAt)
+  return withEnd(found, lastDay && inMonths(found, numberOf(lastMonth) - numberOf(month), lastDay))
+}
+/** 15号, 下个月1号, 15号到18号 */
+function dayFrom(calendar: Calendar, named = '', day = '', lastDay = '') {
+  const dayAt = (offset: number) => dayIn(addMonths(monthOf(calendar.today), offset), numberOf(day))
+  const found = named ? known(dayAt(weeksAway[named[0]!]!)) : nearest(calendar, dayAt)
+  return withEnd(found, lastDay && inMonths(found, 0, lastDay))
+}
+/** 3号楼 and 5号电池 are no days. */
+const noAddress = '(?![线楼厅站门桌院机车馆电会技师柜床房仓店])'
+
+/** Months and days; with a star those of the lunar calendar. 除夕 is the day before. */
+const festivals: Readonly<Record<string, string>> = {
+  ...{ 元旦: '1-1', 劳动节: '5-1', 儿童节: '6-1', 国庆节: '10-1', 圣诞节: '12-25' },
+  ...{ 除夕: '*1-1', 春节: '*1-1', 元宵节: '*1-15', 端午节: '*5-5', 七夕: '*7-7', 中秋节: '*8-15', 重阳节: '*9-9' },
+}
+const aYear = Array.from({ length: 385 }, (_, i) => i) // with a leap month
+function nextFestival(today: Day, name: string) {
+  const days = aYear.map(i => addDays(today, i))
+  return known(
+    days.find(each => {
+      const day = name === '除夕' ? addDays(each, 1) : each
+      const { month, day: number, isLeapMonth } = toLunarDate(day)
+      const dates = [day.slice(5).split('-').map(Number).join('-'), `*${month}-${number}`]
+      return !isLeapMonth && dates.includes(festivals[name]!)
+    }) ?? '',
+  )
+}
+
 const week = '(?:周|星期|礼拜)'
 // 每周一起吃饭 names no Monday, 周日语课 no Sunday, 周日记得 does
 const weekday = '(?:一(?!起(?![床飞夜]))|[二三四五六]|[日天](?![程常报语本气]|记(?!得)))'
@@ -108,6 +143,11 @@ export const dayWords: readonly Reading[] = [
       rule: { repeatType: taskRepeat.daily, repeatInterval: numberOf(days) + apart.length },
     }),
   ],
+  // 隔天早上 is rather the next morning
+  [
+    '每?(?<!间)隔一?[天日](?![数早晚上中下凌清再就才又还到达送取来去回的是后])',
+    () => ({ rule: { repeatType: taskRepeat.daily, repeatInterval: 2 } }),
+  ],
   ['每个?工作日|工作日每天', () => ({ rule: { repeatType: taskRepeat.weekly, repeatDays: workdays } })],
   ['工作日', () => ({ timedRule: { repeatType: taskRepeat.weekly, repeatDays: workdays } })],
   [
@@ -128,15 +168,22 @@ export const dayWords: readonly Reading[] = [
       return days && { rule: weekly(days, numberOf(interval)) }
     },
   ],
+  [
+    `每?隔${week}(?:的?${week})?(${weekdays})`, // 隔周五, 隔周的周五
+    (_, names = '') => {
+      const days = weekdaysOf(names)
+      return days && { rule: weekly(days, 2) }
+    },
+  ],
   // how often a week is no rule: 每周健身3次
   [`每个?${week}(?!.*次)`, ({ today }) => ({ rule: weekly([weekdayOf(today)]) })],
   ['每个?月(?:的?最后一天|底|末)', () => ({ rule: { repeatType: taskRepeat.monthly, repeatNthDay: 31 } })],
   [
-    `每个?月的?${number}[号日]`,
-    (_, day = '') => {
+    `每(?:${number}个|个)?月的?${number}[号日]`,
+    (_, interval = '1', day = '') => {
       const repeatNthDay = numberOf(day)
       return repeatNthDay > 0 && repeatNthDay <= 31
-        ? { rule: { repeatType: taskRepeat.monthly, repeatNthDay } }
+        ? { rule: { repeatType: taskRepeat.monthly, repeatInterval: numberOf(interval), repeatNthDay } }
         : undefined
     },
   ],
@@ -158,29 +205,32 @@ export const dayWords: readonly Reading[] = [
     '((?:19|20)\\d\\d)[年/-](\\d{1,2})[月/-](\\d{1,2})[日号]?',
     (_, year, month, day) => known(dayIn(monthIn(Number(year), Number(month)), Number(day))),
   ],
+  // 6月7日8日 and 7、8号 are one span; days apart are not
   [
-    `([去今明后]年)?${number}月${number}[日号](?:${upTo}(?:${number}月)?${number}[日号])?`,
-    (calendar, named = '', month = '', day = '', lastMonth = month, lastDay = '') => {
-      const thisYear = Number(calendar.today.slice(0, 4))
-      const dayAt = (offset: number) => dayIn(monthIn(thisYear + offset, numberOf(month)), numberOf(day))
-      const found = named ? known(dayAt('去今明后'.indexOf(named[0]!) - 1)) : nearest(calendar, dayAt)
-      return withEnd(found, lastDay && inMonths(found, numberOf(lastMonth) - numberOf(month), lastDay))
+    `(?:${number}月)?(${numeral}(?:(?:[日号][、和]?|[、和])${numeral})+)[日号]${noAddress}`,
+    (calendar, month = '', list = '') => {
+      const days = list.split(/[日号、和]+/)
+      const [first, last] = [days[0]!, days.at(-1)!]
+      if (!days.every((day, i) => numberOf(day) === numberOf(first) + i)) return undefined
+      return month ? dateFrom(calendar, '', month, first, month, last) : dayFrom(calendar, '', first, last)
     },
   ],
   [
-    `([上下这本]个?月)?的?${number}号(?:${upTo}${number}[日号])?(?![线楼厅站门桌院机车馆电会技师柜床房仓店])`,
-    (calendar, named = '', day = '', lastDay = '') => {
-      const dayAt = (offset: number) => dayIn(addMonths(monthOf(calendar.today), offset), numberOf(day))
-      const found = named ? known(dayAt(weeksAway[named[0]!]!)) : nearest(calendar, dayAt)
-      return withEnd(found, lastDay && inMonths(found, 0, lastDay))
-    },
+    `([去今明后]年)?${number}月${number}(?:[日号]|(?=${upTo}${numeral}[日号]))(?:${upTo}(?:${number}月)?${number}[日号])?`,
+    dateFrom,
+  ],
+  // 3日游 takes three days, 25日下午 is one
+  [
+    `([上下这本]个?月)?的?${number}(?:号|日(?=[上下中]午|[早晚]上|凌晨|之?前)|(?=${upTo}${numeral}号${noAddress}))` +
+      `(?:${upTo}${number}[日号])?${noAddress}`,
+    dayFrom,
   ],
 
   [
-    `(?:${number}个?(半)?|半个?)(分钟|刻钟|小时)${later}`,
-    ({ now }, count = '0', half = '', unit = '') => {
+    `(?:${number}个?小时)?(?:${number}个?(半)?|半个?)(分钟|刻钟|小时)${later}`,
+    ({ now }, hours = '0', count = '0', half = '', unit = '') => {
       const many = numberOf(count) + (half || count === '0' ? 0.5 : 0)
-      const moment = addMinutes(now, many * { 分钟: 1, 刻钟: 15, 小时: 60 }[unit]!)
+      const moment = addMinutes(now, 60 * numberOf(hours) + many * { 分钟: 1, 刻钟: 15, 小时: 60 }[unit]!)
       return moment ? { moment } : undefined
     },
   ],
@@ -188,6 +238,11 @@ export const dayWords: readonly Reading[] = [
   [`${number}个?${week}${later}`, ({ today }, count = '') => known(addDays(today, 7 * numberOf(count)))],
   [`${number}个月${later}`, ({ today }, count = '') => known(addMonths(today, numberOf(count)))],
   [`[本这]个?${week}`, ({ today }) => ({ day: addDays(today, 6 - (weekdayOf(today) % 7)), isVague: true })],
+  // its name says more than the day
+  [
+    `(${Object.keys(festivals).join('|')})(?![以之]?后|期间)`,
+    ({ today, isPast }, name = '') => (isPast ? undefined : { ...nextFestival(today, name), isVague: true }),
+  ],
   ['这个月|(?<!下个?)(?:本月|月[底末])', ({ today }) => ({ day: endOfMonth(today), isVague: true })],
   ...Object.entries({ 大前天: -3, 前天: -2, 昨: -1, 今: 0, 明: 1, 大后天: 3, '后天(?!气)': 2 }).map(
     ([word, days]): Reading => [
@@ -208,10 +263,11 @@ export const clockWords: readonly Reading[] = [
   [`${period}${number}[:：]([0-5]\\d)(?!\\d)`, clockOf],
   [`${period}${number}(?=${upTo}${numeral}点)`, clockOf], // 3到5点
   [
-    `${period}${number}(?:点钟?整?(?!建议|意见|要求|原因|理由|想法|问题)|时(?=[整半\\d一二三四五]))` +
-      `(?:(半(?!小时|[个天年价])|[一三]刻)|${number}分(?!钟)|` +
+    `${period}${number}(?:点(?:钟(?!点工))?(?:整(?![理个改顿]))?(?!档|建议|意见|要求|原因|理由|想法|问题)|时(?=[整半\\d一二三四五]))` +
+      `(?:(半(?!小时(?!工)|[个价程]|天(?![台气])|年(?![会检夜]))|[一三]刻)|零?${number}分(?![钟组手])|` +
       // minutes that nobody calls so are two signs long and count nothing: 8点15, but 3点3个人 and 8点四六级考试
-      `([0-5]\\d|[二三四五]?十[一二三四五六七八九]?|零[一二三四五六七八九])(?![\\d零一二三四五六七八九十]|${counted}))?`,
+      `([0-5]\\d(?!\\d|(?![周月年日天时分秒节期点千])${counted})|` +
+      `(?:[二三四五]?十[一二三四五六七八九]?|零[一二三四五六七八九])(?![\\d零一二三四五六七八九十]|${counted})))?`,
     clockOf,
   ],
 ]

@@ -21,6 +21,7 @@ export const trimmed = (text: string) =>
   text
     .replace(/[（(]\s*[）)]/g, '')
     .replace(edges, '')
+    .replace(/\s+(?=[，。、])/g, '')
     .replace(/\s+/g, ' ')
 
 /** Words that stand together: 明天下午3点到5点. */
@@ -47,12 +48,21 @@ function isMeant(words: string, before: string, isJoined: boolean) {
 }
 
 const isRange = new RegExp(`^${upTo}$`)
-/** Puts together what stands together; two days or two times are two phrases. */
-function add(phrases: Phrase[], next: Phrase, line: string) {
+/** 明天和后天, 明天到周五: the days of one span, which lies ahead. */
+function isSpan(last: Phrase, { day = '' }: Said, between: string, today: Day) {
+  if (!last.day || last.clock || last.day < today) return false
+  if (isRange.test(between)) return day > last.day
+  return /^\s*[、和]?\s*$/.test(between) && day === addDays(last.endDay ?? last.day, 1)
+}
+/** Puts together what stands together; days apart or two times are two phrases. */
+function add(phrases: Phrase[], next: Phrase, line: string, today: Day) {
   const last = phrases.at(-1)
   const between = line.slice(last?.end, next.start)
   if (last?.clock && next.clock && !last.endClock && isRange.test(between)) {
     last.endClock = next.clock
+    last.end = next.end
+  } else if (last && isSpan(last, next, between, today)) {
+    last.endDay = next.endDay ?? next.day!
     last.end = next.end
   } else if (last && !between.trim() && (next.clock ? !last.clock && !last.moment : last.day && last.day === next.day))
     Object.assign(last, next, { start: last.start })
@@ -72,7 +82,7 @@ function scan(line: string, calendar: Calendar) {
         isMeant(found[0] + line.slice(pattern.lastIndex), before, isJoined) &&
         read(calendar, ...found.slice(1))
       if (!said) continue
-      add(phrases, { ...said, start, end: start + found[0].length }, line)
+      add(phrases, { ...said, start, end: start + found[0].length }, line, calendar.today)
       start += found[0].length - 1
       break
     }
@@ -112,7 +122,7 @@ function momentOf(clock: Clock, { day, comesAfter }: Said, now: DateTime): DateT
 /** Words that a phrase belongs to keep it: 周五的会议, 20号之前, 推迟到明天, 每年3月5日. */
 const holdsBefore = /(?:[从自到至离是比在明]|每年|提前)\s*$/
 const holdsAfter =
-  /^\s*(?:[的那这多是]|[、和]?\d+[日号]|左右|前后|前(?![往台端])|[之以][前后]|后(?![勤台])|起(?![床飞来早夜身])|[到至~～—–-]\s*[\d一二两三四五六七八九十周早上中下晚])/
+  /^\s*(?:[的那这多是]|[、和]?\d+[日号]|左右|前后|前(?![往台端])|[之以][前后内间]|后(?![勤台])|起(?![床飞来早夜身草])|[到至~～—–-]\s*[\d一二两三四五六七八九十周早上中下晚])/
 const isHeld = (line: string, { start, end, clock, isVague }: Phrase, next?: Phrase) =>
   isVague ||
   holdsBefore.test(line.slice(0, start)) ||
@@ -154,7 +164,9 @@ export function readWhen(line: string, now: DateTime, isPast = false): When {
   }
   const dated = phrases.find(({ rule }) => rule) ?? phrases.find(({ day, moment }) => day ?? moment)
   const timed = phrases.find(phrase => phrase.clock && (phrase === dated || !dated?.clock) && isOwn(phrase))
-  const { clock, endClock } = timed ?? {}
+  const { endClock } = timed ?? {}
+  // nobody gets up in the afternoon
+  const clock = timed?.clock && { ...timed.clock, isExact: timed.clock.isExact || /起床|日出/.test(line) }
   const rule = dated?.rule ?? (clock && (dated ?? timed)?.timedRule)
 
   let at = dated?.moment ?? (clock ? momentOf(clock, dated ?? {}, now) : '')
@@ -169,7 +181,9 @@ export function readWhen(line: string, now: DateTime, isPast = false): When {
   // an end that has no place in the record stays in its title
   const isWhole = Boolean(endTime || !endClock) && Boolean(endDay || rule || !dated?.endDay)
   const used = said.filter(phrase => phrase === dated || phrase === timed)
-  const isSure = isWhole && !used.some(phrase => isHeld(line, phrase, said[said.indexOf(phrase) + 1]))
+  // nor is a line cut that tells of more: 7点起床8点出门
+  const isOne = rule !== undefined || used.length === said.length
+  const isSure = isWhole && isOne && !used.some(phrase => isHeld(line, phrase, said[said.indexOf(phrase) + 1]))
   return {
     day: at.slice(0, 10) || dated?.day || '',
     endDay,

@@ -1,7 +1,10 @@
 // Where a tap puts something else under the finger, the second one of a double tap does nothing to that.
-import { button, doubleTap, expect, signIn, test, type } from './fixture'
+import { button, doubleTap, expect, signIn, test, top, type } from './fixture'
 
-test('a double tap starts a session, changes the semester and pins a memo, and no more', async ({ page, server }) => {
+test('a double tap starts a session, changes the semester, pins a memo and books a meal, and no more', async ({
+  page,
+  server,
+}) => {
   const { ask, make } = await signIn(page, server.address)
   for (const name of ['春季', '秋季']) await make('semester', { name, startDate: '2026-09-01', endDate: '2027-02-01' })
   for (const title of ['甲', '乙', '丙']) await make('memo', { title, isPinned: title === '甲' })
@@ -23,4 +26,15 @@ test('a double tap starts a session, changes the semester and pins a memo, and n
   await type(page, '/pages/memo/list')
   await doubleTap(button(page, '置顶').first())
   await expect(button(page, '取消置顶')).toHaveCount(2)
+
+  await type(page, '/pages/tallora/task/list')
+  await top(page)
+    .getByPlaceholder(/^输入任务/)
+    .fill('记账午饭25元')
+  await button(page, '创建').evaluate(async (element: HTMLElement) => {
+    element.click()
+    while (!document.body.textContent?.includes('已记账 餐饮 ¥25.00')) await new Promise(requestAnimationFrame)
+    element.click()
+  })
+  expect(await page.evaluate(() => Reflect.get(window, 'told'))).not.toContain('请输入内容')
 })

@@ -1,5 +1,5 @@
-import { ref } from 'vue'
-import { toDateString } from '#core/date'
+import { ref, watch } from 'vue'
+import { type Day, toDateString } from '#core/date'
 import { onAppShow } from '@/phone/hooks'
 
 const day = () => toDateString(new Date())
@@ -14,3 +14,16 @@ const follow = () => {
 }
 onAppShow(follow)
 setInterval(follow, 30_000)
+
+/**
+ * The day, or by `of` the month, that a page begins with: the present one, past midnight too, until another is chosen.
+ *
+ *   const month = followToday(monthOf)
+ */
+export function followToday(of = (day: Day): string => day) {
+  const shown = ref(of(today.value))
+  watch(today, (day, before) => {
+    if (shown.value === of(before)) shown.value = of(day)
+  })
+  return shown
+}

@@ -6,6 +6,7 @@ import {
   type BareHabit,
   bareHabit,
   buildHabitPayload,
+  goesOn,
   type Habit,
   habitNames,
   habitOn,
@@ -69,20 +70,19 @@ export const useHabitStore = defineStore('habit', () => {
     return findHabit(id) ?? null
   }
 
-  const activeHabits = computed(() => habitList.value.filter(({ status }) => status === 'active'))
-  const todayHabits = computed(() =>
-    activeHabits.value.filter(({ startDate, checkedInToday }) => startDate <= today.value && !checkedInToday),
-  )
+  const activeHabits = computed(() => habitList.value.filter(habit => goesOn(habit, today.value)))
+  const todayHabits = computed(() => activeHabits.value.filter(({ checkedInToday }) => !checkedInToday))
   const totalCheckInsToday = computed(() => habitList.value.filter(({ checkedInToday }) => checkedInToday).length)
   const habitsByCategory = computed(() => {
     const of = (category: string) => habitList.value.filter(habit => habit.category === category)
     return { health: of('health'), study: of('study'), work: of('work'), life: of('life'), other: of('other') }
   })
-  const filteredHabits = computed(() =>
-    ['active', 'paused', 'archived'].includes(filter.value)
-      ? habitList.value.filter(({ status }) => status === filter.value)
-      : habitList.value,
-  )
+  const habitsUnder = (filter: string) => {
+    if (filter === 'active') return activeHabits.value
+    return ['paused', 'archived'].includes(filter)
+      ? habitList.value.filter(({ status }) => status === filter)
+      : habitList.value
+  }
 
   const checkIn = (id: Id, day?: unknown, remark = '') =>
     useHabitCheckInStore().createCheckIn({
@@ -122,11 +122,12 @@ export const useHabitStore = defineStore('habit', () => {
     activeHabits,
     todayHabits,
     totalCheckInsToday,
-    habitStats: computed(() => habitStats(habitList.value)),
+    habitStats: computed(() => habitStats(habitList.value, today.value)),
     /** What all of them together say. */
     dashboard: computed(() => habitDashboard(habitList.value, useHabitCheckInStore().checkInList, today.value)),
     habitsByCategory,
-    filteredHabits,
+    filteredHabits: computed(() => habitsUnder(filter.value)),
+    habitsUnder,
     setHabits: habits.setRecords,
     fetchHabitList: async () => ((await openHabitList()) ? habitList.value : []),
     openHabitList,

@@ -10,6 +10,7 @@ import {
   oldestFirst,
   periodDays,
   periodMarks,
+  periodsOf,
   phaseOf,
   predictPeriod,
 } from '#core/period-cycle'
@@ -70,7 +71,8 @@ export const usePeriodStore = defineStore('period', () => {
   }))
   const marks = computed(() => periodMarks(today.value, cycle.value))
   const lastPeriod = computed(() => oldestFirst(periodList.value).at(-1) ?? null)
-  const lastPeriodDate = computed(() => lastPeriod.value?.startDate ?? null)
+  /** Its first day, also where each of its days is a record. */
+  const lastPeriodDate = computed(() => periodsOf(periodList.value).at(-1)?.startDate ?? null)
   const nextPeriodDate = computed(() => prediction.value?.nextPredictedDate ?? null)
 
   /** The next start, and the days until it: negative when it is late. */
