@@ -62,8 +62,10 @@ export function habitDashboard(
   const monday = mondayOf(today)
   const since = (first: Day, days = habits.flatMap(habit => habit.days)) => days.filter(day => day >= first).length
   const active = habits.filter(({ status }) => status === 'active')
-  const due = active.map(habit => dueThisWeek(habit, today))
-  const done = active.map((habit, i) => Math.min(due[i]!, since(monday, [...habit.days])))
+  const kept = active.map(({ days }) => since(monday, [...days]))
+  // whoever goes on with one whose time is over has kept all that it asks for
+  const due = active.map((habit, i) => dueThisWeek(habit, today) || kept[i]!)
+  const done = due.map((days, i) => Math.min(days, kept[i]!))
   const sum = (numbers: number[]) => numbers.reduce((all, number) => all + number, 0)
   const streaks = habits.map(({ id, title, days, frequency }) => ({
     habitId: id,

@@ -112,6 +112,8 @@ test('all habits together: this week from Monday on, and what of it was due', ()
     topStreakHabit: { habitId: '.xxx', title: '.xxx', streakDays: 7 },
     moodSummary: { averageMood: 5.7, mostCommonMood: 6, totalMoodRecords: 3 },
   })
+  const over = kept('over', { endDate: '2027-01-01' })
+  expect(habitDashboard([over], [{ habitId: 'over', day: today }], today)).toMatchObject({ weekCompletionRate: 100 })
   expect(habitDashboard([], [], today)).toMatchObject({
     topStreakHabit: null,
     moodSummary: null,

@@ -60,13 +60,13 @@ test.each([
 
 test.each([
   // 10 days of 21 are gone
-  ['ahead', 11, [], 100, 11, '2027-02-08'],
-  ['on_track', 9, [], 90, 11, '2027-02-12'],
-  ['on_track', 10, [today], 91, 10, '2027-02-11'],
-  ['at_risk', 8, [], 73, 11, '2027-02-14'],
-  ['behind', 2, [], 12, 11, '2027-04-30'],
-  ['behind', 0, [], 0, 11, undefined],
-] as const)('a goal that is %s with %d of 20', (status, currentValue, checkinRecords, probability, left, end) => {
+  ['ahead', 11, [], 100, '2027-02-08'],
+  ['on_track', 9, [], 90, '2027-02-12'],
+  ['on_track', 10, [today], 91, '2027-02-11'],
+  ['at_risk', 8, [], 73, '2027-02-14'],
+  ['behind', 2, [], 12, '2027-04-30'],
+  ['behind', 0, [], 0, undefined],
+] as const)('a goal that is %s with %d of 20', (status, currentValue, checkinRecords, probability, end) => {
   const goal = { id: 1, title: '跑步', targetValue: 20, currentValue, checkinRecords }
   const dates = { startDate: daysAgo(10), endDate: addDays(today, 10) }
   const prediction = predictionOf({ ...goal, ...dates }, today)
@@ -74,13 +74,13 @@ test.each([
   expect(prediction).toMatchObject({
     predictionStatus: status,
     achievementProbability: probability,
-    daysRemaining: left,
+    daysRemaining: 10,
   })
 })
 
 test('a goal that begins today is on track, and one whose time is over isn’t', () => {
   const goal = { id: 1, title: '跑步', targetValue: 30, currentValue: 0, checkinRecords: [], startDate: today }
-  const begun = { predictionStatus: 'on_track', dailyRequired: 1, daysRemaining: 30 }
+  const begun = { predictionStatus: 'on_track', dailyRequired: 1, daysRemaining: 29 }
   expect(predictionOf({ ...goal, endDate: addDays(today, 29) }, today)).toMatchObject(begun)
   expect(predictionOf({ ...goal, endDate: addDays(today, 29) }, today)).not.toHaveProperty('achievementProbability')
   const over = { ...goal, currentValue: 29, startDate: daysAgo(40), endDate: daysAgo(1) }
@@ -95,6 +95,6 @@ test('a week is compared with those before it, as soon as there are two weeks of
   const tasks = done([...lastDays(7), ...lastDays(14).filter((_, i) => i % 2 === 0)])
   const told = insightsOf({ ...none, tasks, diaries, entries: [paid(today, 10)] }, today)
   expect(told.map(({ category }) => category)).toEqual(['diary', 'task', 'general'])
-  expect(told[1]?.content).toBe('最近7天完成了 11 个任务，之前四周平均每周 0.8 个任务。')
+  expect(told[1]?.content).toBe('最近7天完成了 11 个任务，之前1周平均每周 3 个任务。') // he wasn't there earlier
   expect(told[2]?.title).toBe('心情好的日子，完成的任务更多')
 })

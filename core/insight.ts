@@ -10,7 +10,7 @@ import {
   habitCheckIns,
   tasksDone,
 } from './day-figures'
-import { goalProgress } from './goal'
+import { goalProgress, remainingDays } from './goal'
 import { streakOn } from './habit'
 import { roundYuan, sumYuan, yuanText } from './money'
 import { compareTexts, fieldsOf, groupBy, type Id, idOf, percentOf, textOf, toNumber } from './value'
@@ -226,12 +226,12 @@ export function predictionOf(goal: OpenGoal, today: Day): GoalPrediction {
   const isTodayOver = goal.checkinRecords.includes(today)
   const open = [startDate, addDays(today, Number(isTodayOver))].sort().at(-1)!
   const daysGone = daysBetween(startDate, open)
-  const daysRemaining = Math.max(0, daysBetween(open, endDate) + 1)
+  const daysOpen = Math.max(0, daysBetween(open, endDate) + 1)
   const missing = Math.max(0, targetValue - currentValue)
   const average = daysGone ? currentValue / daysGone : 0
-  const required = missing / Math.max(1, daysRemaining)
+  const required = missing / Math.max(1, daysOpen)
   const isNew = startDate >= today
-  const pace = isNew ? 100 : daysRemaining ? Math.round((average / required) * 100) : 0
+  const pace = isNew ? 100 : daysOpen ? Math.round((average / required) * 100) : 0
   const daysNeeded = average ? Math.ceil(missing / average) : Infinity
   const currentProgress = goalProgress(currentValue, targetValue)
   return {
@@ -245,10 +245,10 @@ export function predictionOf(goal: OpenGoal, today: Day): GoalPrediction {
     predictionStatus: pace >= 110 ? 'ahead' : pace >= 90 ? 'on_track' : pace >= 60 ? 'at_risk' : 'behind',
     ...(!isNew && { achievementProbability: Math.min(100, pace) }),
     ...(daysNeeded <= farthest && { estimatedCompletionDate: addDays(open, daysNeeded - 1) }),
-    daysRemaining,
+    daysRemaining: remainingDays(goal, today), // as on the goal's own page
     dailyRequired: rounded(required),
     actualDailyAverage: rounded(average),
-    progressDeviation: currentProgress - percentOf(daysGone, daysGone + daysRemaining),
+    progressDeviation: currentProgress - percentOf(daysGone, daysGone + daysOpen),
     willAchieveOnTime: pace >= 100,
   }
 }
@@ -269,21 +269,25 @@ export const firstCompared = (today: Day) => addDays(firstLookedAt(today), -7 * 
 /** Days with a record, before anything is said. */
 const enoughDays = 14
 
-/** What the last seven days came to, and an average week before them. */
-function compare(figures: DayFigures, today: Day) {
+/** What the last seven days came to, and an average one of so many weeks before them. */
+function compare(figures: DayFigures, weeks: number, today: Day) {
   const first = firstLookedAt(today)
+  const earliest = addDays(first, -7 * weeks)
   let [now, before] = [0, 0]
   for (const [day, figure] of figures)
     if (day >= first) now += figure
-    else before += figure
-  return { now: roundYuan(now), before: rounded(before / weeksBefore) }
+    else if (day >= earliest) before += figure
+  return { now: roundYuan(now), before: rounded(before / weeks) }
 }
 const howMuch = ({ now, before }: ReturnType<typeof compare>) =>
   now >= 1.2 * before ? '比之前多' : now <= 0.8 * before ? '比之前少' : '和之前差不多'
 
 /** One text a category at most, of the records since `firstCompared`. */
 export function insightsOf(records: DayRecords, today: Day) {
-  if (activities(records, today).size < enoughDays) return []
+  const days = [...activities(records, today).keys()].sort()
+  if (days.length < enoughDays) return []
+  // whoever began two weeks ago did nothing less in the weeks before
+  const weeks = Math.min(weeksBefore, Math.round(daysBetween(days[0]!, firstLookedAt(today)) / 7))
   const { diaries, tasks, habits, entries } = records
   const counted = (
     category: InsightCategory,
@@ -292,9 +296,9 @@ export function insightsOf(records: DayRecords, today: Day) {
     did: string,
     say: (figure: number) => string,
   ) => {
-    const week = compare(figures, today)
+    const week = compare(figures, weeks, today)
     if (!week.now && !week.before) return []
-    const content = `最近7天${did} ${say(week.now)}，之前四周平均每周 ${say(week.before)}。`
+    const content = `最近7天${did} ${say(week.now)}，之前${weeks}周平均每周 ${say(week.before)}。`
     return [{ category, title: `${what}${howMuch(week)}`, content }]
   }
   const moods = dayMoods(diaries)

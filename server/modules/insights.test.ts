@@ -23,7 +23,7 @@ test('a week’s first question finds what is new, and a new user sees nothing i
   })
 
   const found = await list()
-  expect(found).toMatchObject([{ category: 'diary', status: 0, title: '写日记的天数比之前多' }])
+  expect(found).toMatchObject([{ category: 'diary', status: 0, title: '写日记的天数和之前差不多' }])
   expect([await list(), await list('?category=task')]).toEqual([found, []])
   await user(`PUT /tallora/insights/mark-read?id=${found[0]?.id}`)
   expect((await user('GET /tallora/insights/stats')).data).toEqual({ total: 1, unread: 0, read: 1 })
