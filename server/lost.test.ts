@@ -84,6 +84,11 @@ test('ids go on, a device hears what it alone holds, and gives it back once, as 
   await user('POST /tallora/sync/give-back', { dataType: 'diary', records: heldEntries })
   expect((await list('diary')).data.map(({ id }) => id)).toEqual([again])
   expect((await user('GET /tallora/trash')).data).toEqual([])
+  // deleted, and made once more by a phone that had no answer either
+  await user(`DELETE /tallora/diary/delete?id=${again}`)
+  const last = await make('diary', entry)
+  await user('POST /tallora/sync/give-back', { dataType: 'diary', records: [{ ...heldEntries[0], id: again }] })
+  expect((await list('diary')).data.map(({ id }) => id)).toEqual([last])
 
   // the same copy is put back once more: of what was written after each loss, one phone holds this and one that
   const replaced = [{ field: 'content', text: '同一刻', at: 1_798_800_000_000.001, deviceId: 'a' }]
@@ -95,6 +100,9 @@ test('ids go on, a device hears what it alone holds, and gives it back once, as 
   }
   await restart(copy)
   for (const record of held) await user('POST /tallora/sync/give-back', { dataType: 'memo', records: [record] })
+  const unfit = { ...held[0], title: '长'.repeat(201) }
+  const { data } = await user('POST /tallora/sync/give-back', { dataType: 'memo', records: [unfit, held[1]] })
+  expect(data).toEqual({ refused: [kept] })
   const [memo] = (await list('memo')).data
   expect(memo).toMatchObject({ content: '灯', tags: expect.stringMatching(/船.*灯|灯.*船/) })
   expect(JSON.stringify(memo!.replaced)).toMatch(/同一刻.*船/)

@@ -21,9 +21,11 @@ export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
   const [row, { version, ...kept }] = [readAll(kind.fields, told, zone) as Fields, readAll(about, told, zone)]
   if (!isFromGap(db, version)) return
   const former = Number(idOf(told.id))
+  const find = () => kind.find(user, sql`id = ${former}`)[0]?.id ?? kind.same(user, { ...row, tempId: kept.tempId })
   // it may have been made again since the loss, and been deleted
-  for (const id of [former, kept.tempId && kind.idOf(user, kept.tempId)]) if (id) kind.recall(user, id)
-  const id = kind.find(user, sql`id = ${former}`)[0]?.id ?? kind.same(user, { ...row, tempId: kept.tempId })
+  if (find() === undefined)
+    for (const id of [former, kept.tempId && kind.idOf(user, kept.tempId)]) if (id) kind.recall(user, id)
+  const id = find()
 
   if (id !== undefined) {
     const [there, written]: [Fields, Written] = [{ ...kind.get(user, id) }, kind.written(user, id)]
@@ -44,7 +46,6 @@ export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
     write(others, Object.fromEntries(others.map(([name]) => [name, ''])), {})
     const now = { ...kind.get(user, id) }
     const texts = [...listOf(kept.replaced), ...listOf(now.replaced)] as Replaced[]
-    texts.sort((a, b) => a.at - b.at)
     kind.update(user, id, {}, lastTexts(texts, now, kind.fields))
     return
   }

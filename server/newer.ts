@@ -18,8 +18,9 @@ export const isUnread = ({ device }: Owner, name: string, [, version, by]: Writt
 
 /** So many texts of a field are kept beside its record that others took the place of. */
 const mostReplaced = 10
-/** The last ones, each once, but for what stands there again. */
-export function lastTexts(replaced: readonly Replaced[], row: Fields, fields: Shape) {
+/** The last that were written, each once, but for what stands there again. */
+export function lastTexts(texts: readonly Replaced[], row: Fields, fields: Shape) {
+  const replaced = [...texts].sort((a, b) => a.at - b.at) // a device may send an old one late
   const last = replaced.filter(({ field, text }, i) => {
     const later = replaced.slice(i + 1).filter(each => each.field === field)
     const isThere = fields[field]?.typed(row[field]) === text || later.some(each => each.text === text)
@@ -66,11 +67,10 @@ export function weigh(owner: Owner, fields: Shape, row: Fields, written: Written
 export const versionAt = ({ device, at }: Owner, before = 0) => Math.max(device?.at ?? at, before + 1)
 
 /** Stands beside each record, and goes out to nobody. */
-export function writtenOfAll({ db }: Owner, table: Sql, ids: number[]) {
-  const found = db.all<{ id: number; written: string | null }>(sql`SELECT id, written FROM ${table} WHERE id IN ${ids}`)
-  return new Map(found.map(({ id, written }) => [id, JSON.parse(written ?? '{}') as Written]))
+export function writtenOf({ db }: Owner, table: Sql, id: number): Written {
+  const found = db.get<{ written: string | null }>(sql`SELECT written FROM ${table} WHERE id = ${id}`)
+  return JSON.parse(found?.written ?? '{}')
 }
-export const writtenOf = (owner: Owner, table: Sql, id: number) => writtenOfAll(owner, table, [id]).get(id) ?? {}
 
 /** What it says once these fields have been written, too. */
 export function sign(owner: Owner, written: Written, names: string[], version: number): Written {

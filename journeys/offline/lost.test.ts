@@ -54,6 +54,107 @@ const fields: Record<string, { texts: string[]; lists: Record<string, (text: str
 }
 const kinds = Object.keys(fields)
 
+/** Somebody's phone, with a copy of the server from before he wrote anything. */
+async function beginDay() {
+  const user = await person()
+  const phone = await device('phone')
+  const app = await phone.open()
+  app.signIn(await user.signIn())
+  await makeCopy()
+  return { user, phone, app }
+}
+
+test('what the server refuses to take back stays to be mended, with its text and the reason', async () => {
+  const { user, phone, app } = await beginDay()
+  await app.memos().createMemo({ title: '船', content: '九点开船' })
+  await app.memos().fetchMemoList()
+  await putBack()
+  phone.line.fate = call => (/give-back|create/.test(call) ? 'is refused' : 'arrives')
+  await app.memos().fetchMemoList()
+  await app.settle()
+  const later = await phone.open()
+  await later.memos().fetchMemoList()
+  const refused = { content: '九点开船', syncState: 'refused', syncError: '这条记录不能保存' }
+  expect(later.memos().memoList).toMatchObject([refused])
+  phone.line.fate = () => 'arrives'
+  await later.queueManager.retryAllFailed()
+  expect(await user.list('memo')).toMatchObject([{ content: '九点开船' }])
+})
+
+test('an answer of the lost state that comes when the new one has told its list counts for nothing', async () => {
+  const { user, app } = await beginDay()
+  const line = globalThis.fetch
+  let arrive = () => {}
+  const arrival = new Promise<void>(done => {
+    arrive = done
+  })
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const reply = await line(url, init)
+    if (url.includes('/memo/create')) await arrival
+    return reply
+  })
+  const saved = app.memos().createMemo({ title: '船', content: '九点开船' })
+  await vi.waitFor(async () => expect(await user.list('memo')).toHaveLength(1))
+  await putBack()
+  await app.memos().fetchMemoList()
+  arrive()
+  await saved
+  vi.stubGlobal('fetch', line)
+  await app.settle()
+  await app.memos().fetchMemoList()
+  expect(await user.list('memo')).toMatchObject([{ content: '九点开船' }])
+})
+
+test('what is done to a record that the server has lost comes after it', async () => {
+  const { user, phone, app } = await beginDay()
+  phone.line.fate = call => (call.includes('/detail') ? 'is lost' : 'arrives')
+  const { id } = (await app.todo().createTask({ title: '买菜' }))!
+  await putBack()
+  const later = await phone.open()
+  phone.line.fate = call => (call.includes('/list') ? 'arrives' : 'is lost')
+  await later.todo().fetchTaskList()
+  await later.todo().updateTask({ id, subtasks: [{ title: '米' }] })
+  await later.todo().deleteTask(id)
+  phone.line.fate = () => 'arrives'
+  phone.line.delay = call => (call.includes('/create') ? 100 : 0)
+  await later.settle()
+  expect(later.queue().totalCount).toBe(0)
+  expect(await user.tasks()).toEqual([])
+  expect(await user.ask('GET /tallora/trash')).toMatchObject([{ dataTitle: '买菜' }])
+})
+
+test('what is a part of something that the server has lost waits until that is back', async () => {
+  const { user, app } = await beginDay()
+  const { useHabitStore } = await import('@/marlo/store/habit')
+  const { id } = (await useHabitStore().createHabit({ title: '晨跑' }))!
+  await useHabitStore().openHabitList()
+  await putBack()
+  await useHabitStore().checkIn(id, '2027-01-02', '下雨也跑')
+  await app.settle()
+  expect(await user.list('plugin/habit')).toMatchObject([{ title: '晨跑' }])
+  expect(await user.list('plugin/habit/checkin')).toMatchObject([{ remark: '下雨也跑' }])
+})
+
+test('a part goes for good with its whole, though the server had lost it', async () => {
+  const { user, app } = await beginDay()
+  const { useHabitStore } = await import('@/marlo/store/habit')
+  const { useHabitCheckInStore } = await import('@/marlo/store/habitCheckIn')
+  const { id } = (await useHabitStore().createHabit({ title: '晨跑' }))!
+  await makeCopy()
+  await useHabitStore().checkIn(id, '2027-01-02', '下雨也跑')
+  await useHabitCheckInStore().openCheckInList()
+  await putBack()
+  await user.ask(`DELETE /tallora/plugin/habit/delete?id=${id}`)
+  for (const entry of rowsOf(await user.ask('GET /tallora/trash')))
+    await user.ask(`DELETE /tallora/trash/${fieldsOf(entry).id}`)
+  for (let i = 0; i < 3; i++) {
+    await useHabitCheckInStore().openCheckInList()
+    await app.settle()
+  }
+  expect(app.queue().totalCount).toBe(0)
+  expect(useHabitCheckInStore().checkInList).toEqual([])
+})
+
 const fates: Fate[] = ['is answered late', 'is lost', 'loses its answer', 'meets trouble']
 const [first = 1, last = 2] = (process.env.SEEDS ?? '').split('-').filter(Boolean).map(Number)
 

@@ -588,6 +588,23 @@ test('a deleted record stays deleted, though a page still called it by its first
   expect(await user.tasks()).toEqual([])
 })
 
+test('a form that stood open while its record was deleted here brings it back', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  const opened = (await app.memos().createMemo({ title: '一', content: '一' }))!
+  line.network = 'wifi'
+  await app.settle()
+  line.network = 'none'
+  await app.memos().deleteMemo(app.memos().memoList[0]!.id)
+  await app.memos().updateMemo({ id: opened.id, content: '二', before: opened })
+  line.network = 'wifi'
+  line.delay = call => (call.includes('/delete') ? 100 : 0)
+  await app.settle()
+  expect(await user.list('memo')).toMatchObject([{ title: '一', content: '二' }])
+})
+
 test('a thousand waiting changes start and grow without a pause', async () => {
   const user = await person()
   let app = await open()

@@ -1,5 +1,5 @@
 import { declaredKinds, syncedKinds } from '#core/kinds'
-import { fieldsOf } from '#core/value'
+import { type Fields, fieldsOf } from '#core/value'
 import { sql } from '../database'
 import { anything, list, oneOf, record, text } from '../fields'
 import { kinds } from '../kinds'
@@ -7,6 +7,7 @@ import { summary } from '../long'
 import { giveBack } from '../lost'
 import type { Owner } from '../owner'
 import { Refusal, refuse } from '../refusal'
+import { withinRoom } from '../room'
 import { routes } from '../routes'
 
 /** The newest version of each kind that the user has anything of. */
@@ -46,21 +47,26 @@ export default routes('/tallora/sync', {
       return () => answers
     },
   },
-  /** What the device's copies hold of a state that was lost. One that is refused stops none of the others. */
+  /**
+   * What the device's copies hold of a state that was lost. One that is refused stops none of the others: the device hears
+   * of it, and writes it as its own.
+   */
   'POST /give-back': {
     longest: 4_000_000,
-    body: { dataType: text(50), records: list(anything(200_000), 50) },
+    body: { dataType: text(50), records: list(anything(4_000_000), 50) },
     prepare: async ({ user, body: { dataType, records }, steps }) => {
       const kind = (declaredKinds.has(dataType) && kinds.get(dataType)) || refuse('暂不支持这类数据')
-      const attempt = (record: unknown) => () => {
+      const refused: unknown[] = []
+      const attempt = (record: Fields) => () => {
         try {
-          user.db.transaction(() => giveBack(user, kind, fieldsOf(record)))
+          user.db.transaction(() => withinRoom(user, () => giveBack(user, kind, record)))
         } catch (error) {
           if (!(error instanceof Refusal)) throw error
+          refused.push(record.id)
         }
       }
-      await steps(records.map(attempt))
-      return () => true
+      await steps(records.map(fieldsOf).map(attempt))
+      return () => ({ refused })
     },
   },
   'GET /ping': { run: ({ user }) => ({ time: user.now }) },

@@ -1,11 +1,11 @@
 // How one change gets to the server, under the id of its first try, so that it counts once; and what its answer means.
-import { type Change, isTempId, isTrouble, type QueuedChange, recordOf, verdict } from '#core/change'
-import type { Envelope, Id } from '#core/value'
-import { createdId, fieldsOf, idOf, isOk, textOf } from '#core/value'
+import { type Change, type DataType, isTempId, isTrouble, type QueuedChange, recordOf, verdict } from '#core/change'
+import type { Envelope, Fields, Id } from '#core/value'
+import { createdId, idOf, isOk, sameId, textOf } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { toast } from '@/phone/feedback'
 import { uploadFiles, withAddresses } from './files'
-import { kindOf, kinds } from './kinds'
+import { type KnownKind, kindOf, kinds } from './kinds'
 import * as outbox from './outbox'
 import { lastVersion } from './versions'
 
@@ -57,7 +57,14 @@ export async function withIds(change: QueuedChange) {
   return withKnownIds(named)
 }
 
+/** An answer that comes when the list has told of a loss may be from the lost state: then it is as if nobody had answered. */
 export async function post(change: QueuedChange, options: CallOptions): Promise<Answer> {
+  const before = outbox.lossesOf(change.dataType)
+  const answer = await send(change, options)
+  return outbox.lossesOf(change.dataType) === before && answer
+}
+
+async function send(change: QueuedChange, options: CallOptions): Promise<Answer> {
   const { id: changeId, userId: owner, dataType, operation, tempId } = change
   const files = await uploadFiles(change)
   if (!isOk(files)) {
@@ -75,7 +82,11 @@ export async function post(change: QueuedChange, options: CallOptions): Promise<
   }
   const all: CallOptions = { changeId, owner, headers, isKept: true, timeout: 10_000, ...options }
   if (operation === 'delete') return kind.calls.delete(data.id as Id, all)
-  if (operation === 'create') return kind.calls.create({ ...data, tempId }, all)
+  if (operation === 'create') {
+    const reply = await kind.calls.create({ ...data, tempId }, all)
+    const isRefused = reply && reply.code === verdict.gone
+    return isRefused && (await regainsWhole(change, kind)) ? false : reply
+  }
   if (operation !== 'update') return { code: -1, msg: `不支持的操作类型: ${operation}`, data: null }
   const reply = await kind.calls.update(data, all)
   if (!reply || !isMissing(reply)) return reply
@@ -86,6 +97,19 @@ export async function post(change: QueuedChange, options: CallOptions): Promise<
     each.status !== 'failed' && each.timestamp < change.timestamp && nameOf(each) === nameOf(change)
   if (isThere === undefined || outbox.changes().some(isAhead)) return false
   return isThere ? kind.calls.update(data, all) : reply
+}
+
+/** Whether the server may have lost what this is a part of, and gets it back from here. */
+async function regainsWhole(change: QueuedChange, { named }: KnownKind) {
+  const losses = () => String(named.map(outbox.lossesOf))
+  const before = losses()
+  for (const type of named) if (!(await (await kindOf(type))?.refresh())) return true
+  const isWhole = ({ id, operation, data }: QueuedChange) =>
+    id !== change.id &&
+    operation === 'create' &&
+    data.id &&
+    Object.values(change.data).some(one => sameId(one, data.id))
+  return losses() !== before || outbox.changes().some(isWhole)
 }
 const isMissing = ({ code }: Envelope) => code === verdict.gone || code === verdict.homeless
 
@@ -117,6 +141,14 @@ export function keepRefused({ id }: QueuedChange, { msg }: Envelope) {
   )
 }
 
+/** Makes a record that the server no longer has. Another device, which writes to it too, calls it by the same names. */
+export const madeAnew = (dataType: DataType, kind: KnownKind, record: Fields & { id: Id }, changes: Fields = {}) => ({
+  dataType,
+  operation: 'create' as const,
+  data: { ...kind.payload(record), ...changes, id: record.id },
+  tempId: textOf(record.tempId) || `temp_${dataType}_${record.id}`,
+})
+
 /** What the device can do about a refusal by itself; nothing, where the user has to know. */
 export async function mend(change: QueuedChange, { code }: Envelope): Promise<Outcome | undefined> {
   const { dataType, operation, data } = change
@@ -129,12 +161,10 @@ export async function mend(change: QueuedChange, { code }: Envelope): Promise<Ou
   }
   if (code === verdict.homeless && kind) {
     const shown = kind.find(id) ?? (await lastVersion(dataType, id))
-    // another device, which writes to it too, calls the new one by the same names
-    const tempId = textOf(fieldsOf(shown).tempId) || `temp_${dataType}_${id}`
-    const whole = { ...kind.payload({ ...shown }), ...data, id }
+    const making = madeAnew(dataType, kind, { ...shown, id }, data)
     outbox.edit(
       each => each.id === change.id, // in its place: whatever was done later comes after it
-      ({ before: _before, ...each }) => ({ ...each, operation: 'create', data: whole, tempId, status: 'pending' }),
+      ({ before: _before, ...each }) => ({ ...each, ...making, status: 'pending' }),
     )
     return { state: 'queued' }
   }

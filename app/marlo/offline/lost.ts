@@ -1,8 +1,10 @@
 // The server was put back from an older copy: what it had told since then is on devices alone.
 import { type DataType, type Gap, isWithin } from '#core/change'
-import { type Fields, isOk, toNumber } from '#core/value'
+import { type Fields, fieldsOf, type Id, listOf, toNumber } from '#core/value'
 import { SyncApi } from '@/marlo/api/tallora/sync'
 import type { Copy } from './copies'
+import { isAnswered, madeAnew } from './delivery'
+import { kinds } from './kinds'
 import * as outbox from './outbox'
 import { write } from './write'
 
@@ -18,9 +20,12 @@ export async function giveBack(dataType: DataType, gaps: readonly Gap[], held: C
   const records = held.records as readonly Fields[]
   const read = outbox.shown.value.news.filter(each => each.dataType === dataType && each.operation === 'read')
   const lost = [...records, ...read.map(({ data }) => data)].filter(({ version }) => isLost(version))
+  const refused: unknown[] = []
   for (let i = 0; i < lost.length; i += parcel) {
-    const reply = await SyncApi.giveBack(dataType, lost.slice(i, i + parcel), { silent: true, isKept: true })
-    if (!isOk(reply)) return undefined
+    const some = lost.slice(i, i + parcel)
+    const reply = await SyncApi.giveBack(dataType, some, { silent: true, isKept: true })
+    if (!isAnswered(reply)) return undefined
+    refused.push(...(reply.code === 0 ? listOf(fieldsOf(reply.data).refused) : some.map(({ id }) => id)))
   }
   if (isLost(held.version)) {
     // what had been deleted there is back, too
@@ -30,5 +35,17 @@ export async function giveBack(dataType: DataType, gaps: readonly Gap[], held: C
         void write({ dataType, operation: 'delete', data: { id }, seen: toNumber(version) })
   }
   outbox.sendAgain(dataType)
+  writeAnew(dataType, refused)
   return lost.length
+}
+
+/** What wasn't taken becomes a write like any other: it stays here with its text and the reason, if that is refused too. */
+function writeAnew(dataType: DataType, ids: unknown[]) {
+  const kind = kinds.get(dataType)
+  for (const id of ids) {
+    const shown = kind?.find(id as Id)
+    const making = kind && shown && madeAnew(dataType, kind, { ...shown })
+    const isWaiting = outbox.changes().some(each => each.operation === 'create' && each.tempId === making?.tempId)
+    if (making && !isWaiting) void outbox.add(outbox.build(making))
+  }
 }

@@ -284,11 +284,16 @@ export function learn(dataType: DataType, record: Fields, askedAt: number) {
   become({ news: news.sort((a, b) => a.at - b.at) })
 }
 
+const losses = new Map<DataType, number>()
+/** How often the server may have lost something of this kind, as far as the device has heard. */
+export const lossesOf = (dataType: DataType) => losses.get(dataType) ?? 0
+
 /**
  * The server was started anew, perhaps from an older copy: what it had taken of a kind is sent once more, in its place
  * among the rest. It counts once all the same.
  */
 export function sendAgain(dataType: DataType) {
+  losses.set(dataType, lossesOf(dataType) + 1)
   const taken = now.news.filter(each => each.dataType === dataType && each.sent)
   if (!taken.length) return
   const again = taken.map(({ sent }): QueuedChange => ({ ...sent!, status: 'pending', isAgain: true }))

@@ -16,6 +16,7 @@ type Record = { id: Id; title: string }
 const record = (id: number, title = `第 ${id} 条`) => ({ id, title })
 /** What the list's call is asked, and answers. */
 const list = vi.fn<(query: Fields) => Promise<never>>()
+const detail = vi.fn<() => Promise<never>>()
 const answer = (fields: Fields) => list.mockResolvedValueOnce({ code: 0, msg: '', ...fields } as never)
 const whole = { version: 5, data: [3, 2, 1].map(id => record(id)) }
 
@@ -25,7 +26,7 @@ function open(more: Pick<Kind<Record>, 'begin' | 'early'> = {}) {
   const none = async () => false as const
   return offlineRecords<Record>({
     dataType: 'memo',
-    calls: { list, detail: none, create: none, update: none, delete: none },
+    calls: { list, detail, create: none, update: none, delete: none },
     payload: fields => fields,
     normalize: fields => fields as Record,
     ...more,
@@ -109,4 +110,18 @@ test('what others deleted stays as long as it is being written to, and no longer
   answer({ version: 6, data: [record(3), record(1)] })
   expect(await titles()).toEqual(['第 3 条', '第 1 条'])
   expect(list.mock.lastCall).toEqual([{ since: 6, all: true }, expect.anything()]) // the server tells only once what is gone
+})
+
+test('an old answer about one record hides nothing that the list has told since', async () => {
+  const memos = open()
+  answer(whole)
+  await memos.fetchList()
+  let tell = (_answer: never) => {}
+  detail.mockReturnValueOnce(new Promise(done => (tell = done)))
+  const read = memos.fetchDetail(1)
+  await vi.waitFor(() => expect(detail).toHaveBeenCalled())
+  answer({ version: 8, since: 5, gone: [], data: [{ ...record(1, '改过'), version: 8 }] })
+  await memos.fetchList()
+  tell({ code: 0, msg: '', data: { ...record(1), version: 4 } } as never)
+  expect(await read).toMatchObject({ title: '改过' })
 })

@@ -154,7 +154,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
    */
   function setRecords(told: readonly unknown[] = [], upTo = 0) {
     const rows = told.map(fieldsOf)
-    const written = new Set(waiting.value.map(change => recordOf(change as Change)))
+    // one that is still to be made shows by itself
+    const changes = waiting.value.filter(({ operation }) => operation !== 'create')
+    const written = new Set(changes.map(change => recordOf(change as Change)))
     const listed = new Set(written.size ? rows.flatMap(({ id, tempId }) => [String(id), tempId]) : [])
     const isMissing = ({ id }: Fields) => written.has(String(id)) && !listed.has(String(id))
     const missing = written.size ? saved.value.filter(isMissing) : []
@@ -174,13 +176,13 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     return [...changed, ...rest].sort(order)
   }
 
+  const hasWritten = () => news.value.length + waiting.value.length > 0
   /**
    * Where the list's own count isn't known, that of the record which was the last to change tells how old it is; 1 is older
    * than anything, for a device that has only written.
    */
   const upTo = () =>
-    version ||
-    records.value.reduce((last, record) => Math.max(last, toNumber(record.version)), Number(news.value.length > 0))
+    version || records.value.reduce((last, record) => Math.max(last, toNumber(record.version)), Number(hasWritten()))
 
   let turns = 0
   let running: { query: string; load: Promise<Item[]> } | undefined
@@ -208,8 +210,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       const caughtUp = outbox.catchUp()
       let reply = await calls.list(question, how)
       const lostBy = (answer: unknown) => (fieldsOf(answer).lost ?? []) as Gap[]
-      while (isOk(reply) && lostBy(reply).length && !isLeft()) {
+      while (isOk(reply) && lostBy(reply).length) {
         await caughtUp
+        if (isLeft()) break
         const held = { records: records.value, version }
         const given = await giveBack(dataType, lostBy(reply), held, rowsOf(reply.data).map(fieldsOf))
         if (given === undefined) return list.value // as it was, until that is done
@@ -250,8 +253,11 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const askedAt = outbox.moment()
     const reply = await calls.detail(known, { isKept: true, timeout: 10_000, ...options })
     if (!reply || isLeft()) return
+    // the list may have told a newer one meanwhile
+    const isOld = toNumber(fieldsOf(reply.data).version) < toNumber(fieldsOf(find(id)).version)
     // somebody else's that he shares has no place in this list
-    if (reply.code === 0 && isRecord(reply.data) && isOwn(reply.data)) outbox.learn(dataType, reply.data, askedAt)
+    if (reply.code === 0 && isRecord(reply.data) && isOwn(reply.data) && !isOld)
+      outbox.learn(dataType, reply.data, askedAt)
     // deleted elsewhere, or lost: the list tells
     if (reply.code === verdict.gone) await self.refresh()
   })
@@ -276,11 +282,20 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   })
 
   const seenOf = (record?: object) => ({ seen: Number(fieldsOf(record).version) || 0 })
-  /** How a change names its record: as the one that makes it does, while that still waits. */
+  /**
+   * How a change names its record: as the one that makes it does, while that still waits. Made again, it has its id. All
+   * changes of a record name it alike, or they wouldn't go in order: also those of a form that is open on a deleted one.
+   */
   function nameOf(id: Id): Id {
-    const { tempId, id: known = id } = fieldsOf(find(id))
-    const isMaking = isTempId(tempId) && waiting.value.some(change => change.tempId === tempId)
+    const { tempId, id: known = id } = fieldsOf(find(id) ?? deleted(id))
+    const makes = (change: Layer) => change.tempId === tempId && !sameId(change.data.id, known)
+    const isMaking = isTempId(tempId) && waiting.value.some(makes)
     return isMaking ? tempId : (known as Id)
+  }
+  function deleted(id: Id) {
+    const made = waiting.value.filter(({ operation }) => operation === 'create')
+    const records = [...saved.value, ...made.map(({ data, tempId }): Fields => ({ ...data, tempId }))]
+    return records.find(record => sameId(record.id, id) || record.tempId === id)
   }
 
   /**
