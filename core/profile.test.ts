@@ -30,6 +30,5 @@ test('whoever changes the lock knows its passcode, and gives the new one twice',
 
 test('the device counts its tasks', () => {
   const tasks = [{ status: 2 }, { status: 2 }, { repeatType: 1 }].map(normalizeTask)
-  const counted = { created: 3, completed: 2, pending: 1, task: 3, repeat: 1, schedule: 0 }
-  expect(profile.countTasks(tasks)).toMatchObject(counted)
+  expect(profile.countTasks(tasks)).toEqual({ created: 3, completed: 2, pending: 1, task: 3, repeat: 1 })
 })

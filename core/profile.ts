@@ -1,5 +1,5 @@
 // What the profile says of its user, in words and figures.
-import { noStats, type UserStats } from './experience'
+import type { UserStats } from './experience'
 import { maskMobile } from './session'
 import { hashPasscode, isLockOn, type PrivacyConfig, type ReminderConfig } from './setting'
 import type { Task } from './task'
@@ -44,10 +44,9 @@ export function newPasscodeFault(passcode: string, repeated: string) {
 }
 
 /** What the device can count by itself. */
-export function countTasks(tasks: readonly Task[]): UserStats {
+export function countTasks(tasks: readonly Task[]): Partial<UserStats> {
   const completed = tasks.filter(task => task.completed).length
   return {
-    ...noStats,
     created: tasks.length,
     completed,
     pending: tasks.length - completed,

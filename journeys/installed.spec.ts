@@ -84,6 +84,23 @@ test('in a tunnel the app opens within seconds, and its pages at once', async ({
   await expect(page).toHaveURL(/index\/profile$/)
 })
 
+test('neither a database that never opens nor a file that never comes holds up the rest', async ({ page, server }) => {
+  const { ask, make } = await signIn(page, server.address)
+  await make('task', { title: '交房租' })
+  await page.addInitScript(() => {
+    indexedDB.open = () => ({}) as IDBOpenDBRequest
+  })
+  await page.context().route('**/assets/tabs-*.js', () => {})
+  const reminders = page.waitForRequest('**/notification/list*')
+  await start(page, server.address)
+  await expect(card(page, '交房租')).toBeVisible()
+  await button(page, '新建日程').click()
+  await dialog(page, '日程').getByLabel('标题').fill('买菜')
+  await dialog(page, '日程').getByLabel('标题').press('Enter')
+  await expect.poll(() => ask('task/list')).toHaveLength(2)
+  await reminders
+})
+
 test('what was written is there when the browser was killed at that moment', async ({ playwright, server }, info) => {
   const { viewport, locale, launchOptions } = info.project.use
   async function launch() {

@@ -143,3 +143,15 @@ test('who forgot his passcode is in again with a code, on every device', async (
   await expect(tablet).toHaveURL(/memo\/list$/)
   await tablet.context().close()
 })
+
+test('a session that ends leaves nothing open that the lock had guarded', async ({ page, server }) => {
+  await signInLocked(page, server.address, '2580')
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('user-store'))).toBeTruthy()
+  await type(page, '/pages/memo/list')
+  await expect(button(page, '新建备忘录')).toBeVisible()
+  const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? ''))
+  await page.request.post(`${server.address}/api/member/auth/logout`, { headers: { authorization: `Bearer ${token}` } })
+  await pocket(page, 60)
+  await expect(page).toHaveURL(/auth\/login$/)
+  await expect(page.locator('.page')).toHaveCount(1)
+})

@@ -110,7 +110,7 @@ test('the first code drops a password that nobody had confirmed, says so and off
 })
 
 test('whom strangers kept out gets in with his password and a code', async ({ page, server }) => {
-  const mobile = '13900139006'
+  const mobile = '13900139013'
   const headers = { 'content-type': 'application/json' }
   const post = (way: string, password: string) =>
     fetch(`${server.address}/api/member/auth/${way}`, {
@@ -144,9 +144,28 @@ test('whoever signs in next finds nothing of the one before, in any window', asy
   await other.goto('/')
   await signOut(other)
   await expect(page).toHaveURL(/auth\/login$/)
+  await expect(page.locator('.page')).toHaveCount(1) // no way back leads to what he had open
   await signIn(other, '13900139004')
   await expect(await backup(other)).toContainText('未备份')
   await expect(page).toHaveURL(/index\/schedule$/)
+})
+
+test('reminders on the phone’s own screen go when somebody else signs in where a session had ended', async ({
+  page,
+}) => {
+  await signIn(page, '13900139009')
+  await installed(page)
+  await page.addInitScript(() => {
+    const notice = { close: () => sessionStorage.setItem('closed', 'yes') } as Notification
+    ServiceWorkerRegistration.prototype.getNotifications = async () => [notice]
+  })
+  await page.evaluate(() => localStorage.removeItem('token'))
+  await start(page)
+  await expect(page).toHaveURL(/auth\/login$/)
+  const isClosed = () => page.evaluate(() => sessionStorage.getItem('closed'))
+  expect(await isClosed()).toBeNull()
+  await signIn(page, '13900139010')
+  await expect.poll(isClosed).toBe('yes')
 })
 
 test('what a link brings is for the one who signs in next, whoever used the device before', async ({ page }) => {
@@ -195,4 +214,30 @@ test('a session that ends while something is written leaves everything as it was
   await expect(top(page).getByText('示例数据')).toHaveCount(0)
   await dialog(page).getByRole('button', { name: '完成' }).click()
   await expect(card(page, '写到一半')).toBeVisible()
+})
+
+test('a save that finds the session over leaves its form after the sign-in; another window is where it was', async ({
+  page,
+  context,
+  server,
+}) => {
+  const mobile = '13900139020'
+  await signIn(page, mobile)
+  const userId = () => page.evaluate(() => JSON.parse(localStorage.getItem('user-store') ?? '{}').id)
+  await expect.poll(userId).toBeTruthy()
+  const other = await context.newPage()
+  await other.goto('/')
+  await type(other, '/pages/memo/list')
+  await expect(button(other, '新建备忘录')).toBeVisible()
+  await type(page, '/pages/todo/edit')
+  await top(page).getByRole('textbox', { name: '任务标题' }).fill('交房租')
+
+  const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? ''))
+  await page.request.post(`${server.address}/api/member/auth/logout`, { headers: { authorization: `Bearer ${token}` } })
+  await button(page, '保存').click()
+  for (const window of [page, other]) await expect(window).toHaveURL(/auth\/login$/)
+  await page.waitForTimeout(1000) // by now the form would have been left
+  await signIn(page, mobile)
+  await expect(card(page, '交房租')).toBeVisible()
+  await expect(other).toHaveURL(/memo\/list$/)
 })

@@ -180,8 +180,12 @@ test('a held page stays on top until it is released', async ({ page }) => {
   await page.evaluate(() => phone.push('/pages/lock/unlock'))
   const steps = [
     [() => page.goBack(), ['tab/one', 'memo/list']],
-    [() => type(page, '/pages/memo/detail'), ['tab/one', 'memo/list']],
     [() => page.evaluate(() => phone.back().catch(() => {})), ['tab/one', 'memo/list']],
+    [() => type(page, '/pages/memo/detail'), ['tab/one', 'memo/list', 'memo/detail']],
+    [() => page.evaluate(() => phone.redirect('/pages/memo/list')), ['tab/one', 'memo/list', 'memo/list']],
+    [() => type(page, '/pages/tab/one'), ['tab/one']],
+    [() => type(page, '/pages/no/such-page'), ['tab/one']],
+    [() => page.evaluate(() => phone.push('/pages/memo/list')), ['tab/one', 'memo/list']],
     [() => page.evaluate(() => phone.push('/pages/memo/detail')), ['tab/one', 'memo/list', 'memo/detail']],
     [() => page.evaluate(() => phone.redirect('/pages/memo/list')), ['tab/one', 'memo/list', 'memo/list']],
     [() => page.evaluate(() => phone.switchTab('/pages/tab/two')), ['tab/two']],

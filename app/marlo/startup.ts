@@ -28,7 +28,7 @@ export async function launch() {
     await new Promise(resolve => watch(() => user.isLogin, resolve, { once: true }))
     await firstPage()
   }
-  await fetchTabs()
+  void fetchTabs()
   for (const load of Object.values(services)) {
     try {
       await (await load()).default()

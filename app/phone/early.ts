@@ -28,10 +28,13 @@ export async function fetchOnce(url: string, init: RequestInit) {
   return new Response(answer.body, { status: answer.status, headers })
 }
 
+/** Milliseconds after which nobody waits any longer for the first rows: the line may be silent, or the device stuck. */
+const patience = 3000
+
 /** What the list of tasks begins with: once, and for the session in whose name it was found. */
 export function takeBeginning(token: string) {
   const { early } = globalThis
   const found = early?.token === token ? early.beginning : undefined
   if (early) early.beginning = undefined
-  return found
+  return found && Promise.race([found, new Promise(done => setTimeout(done, patience))])
 }

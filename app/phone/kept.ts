@@ -49,7 +49,10 @@ const place = () => {
   const tooLate = () => new Promise((_, reject) => setTimeout(reject, patience))
   chosen ??= Promise.race([large.open(), tooLate()]).then(
     () => large,
-    () => small,
+    () => {
+      answers.clear() // those never come
+      return small
+    },
   )
   return chosen
 }

@@ -221,10 +221,12 @@ let browserAnimates = false
 function browserMoved(event: PopStateEvent) {
   if (arrived) return arrived()
   browserAnimates = event.hasUAVisualTransition
+  let asked = ''
   if (!written().length) {
     // someone typed an address or followed a link: the browser put an entry on top of ours, or renewed ours if it is equal
     const isSame = new URL(`#${addressOf(stack)}`, location.href).hash === location.hash
-    history.replaceState({ stack: isSame ? stack : [...stack, newEntry(location.hash.slice(1))] }, '')
+    if (!isSame) asked = location.hash.slice(1)
+    history.replaceState({ stack: isSame ? stack : [...stack, newEntry(asked)] }, '')
   }
   const isHere = written().length === stack.length && written().at(-1)?.id === stack.at(-1)?.id
   if (isHere && openCovers.value.length) {
@@ -235,6 +237,8 @@ function browserMoved(event: PopStateEvent) {
     if (question?.kind === 'sheet') question.answer(-1) // as a tap beside it does; a dialog wants its buttons
     layers.cover?.()
     void inTurn(stay)
+    // a reminder, say, that was tapped while the phone was locked: its page waits below
+    if (held && isPage(asked)) (isTab(asked) ? switchTab(asked) : push(asked)).catch(() => {})
   } else void move('browser', '', follow)
 }
 

@@ -1,12 +1,14 @@
 // Decides whether the stored session may be used, and sends the user to the login page when it may not.
+import { isLockOn, mergePrivacyConfig } from '#core/setting'
 import { isOk } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
 import { homeTabRoute } from '@/marlo/config/entries'
-import { followUser } from '@/marlo/session/device'
+import { readProfileSettings } from '@/marlo/service/profile-settings'
+import { followUser, startOver } from '@/marlo/session/device'
 import { expiryState, isGuest, renewSession, storedToken } from '@/marlo/session/session'
-import { latestWord, useUserStore } from '@/marlo/store/user'
+import { isAway, latestWord, useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
-import { pages, push, relaunch, switchTab } from '@/phone/nav'
+import { back, pages, push, relaunch, switchTab } from '@/phone/nav'
 import { networkType } from '@/phone/network'
 import { keepFromLink, linkedPage, openLinkedPage } from './link'
 
@@ -61,7 +63,9 @@ export function clearSession() {
 
 export async function redirectToLogin() {
   if (currentRoute() === loginRoute) return
-  if (useUserStore().isAway) return push(loginRoute)
+  // a passcode that guards the session can't guard what stays open behind the sign-in page
+  const hasPasscode = isLockOn(mergePrivacyConfig(readProfileSettings().privacyConfig))
+  if (useUserStore().isAway && !hasPasscode) return push(loginRoute)
   keepFromLink('linkedPage', linkedPage())
   await relaunch(loginRoute)
 }
@@ -76,9 +80,16 @@ export async function enterApp() {
 
 /** Another window lets people in and out: this one goes along. */
 export function followSession() {
-  const { isLogin } = useUserStore()
-  followUser()
-  if (isLogin !== (storedToken() !== '')) void enterApp()
+  const user = useUserStore()
+  const { isLogin, isAway: wasAway } = user
+  const isOther = followUser()
+  const isSignedIn = storedToken() !== ''
+  if (user.isKnown && !isSignedIn && !isAway()) return startOver() // he has signed out: nothing of his stays open
+  if (isLogin === isSignedIn) return
+  if (isLogin || isOther || !wasAway) return void enterApp()
+  // he is back: what he had open is still there
+  user.$patch({ isLogin: true, isAway: false })
+  if (currentRoute() === loginRoute) void (pages().length > 1 ? back() : enterApp())
 }
 
 /** A stored session lets its user in at once. Should the server end it, the login page takes the place of what is open. */

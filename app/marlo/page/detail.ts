@@ -4,7 +4,7 @@ import { toast } from '@/phone/feedback'
 import { usePage } from '@/phone/hooks'
 import { useDelete } from './delete'
 import { type Guarded, useGuardedPage } from './guarded'
-import { leavePage, redirectToPage } from './leave'
+import { leavePage, redirectToPage, useFarewell } from './leave'
 
 interface DetailPage<Item> extends Guarded {
   /** Fetches the record; an answer of nothing is a failure. */
@@ -23,14 +23,14 @@ export function useDetailPage<Item extends object>(options: DetailPage<Item>) {
   const { load, find, question = '', remove, next } = options
   const { id = '' } = usePage().query
   const record = computed(() => find(id) ?? undefined)
+  const sayGoodbye = useFarewell()
   const { state, reload } = useGuardedPage(async () => Boolean(await load(id)), options)
   const [askToRemove, isRemoving] = useDelete({
     question,
     async remove() {
       // one that can't be deleted may be gone already, through another device
       if (!(await remove?.(id))) return toast('删除失败')
-      toast('删除成功', { icon: 'success' })
-      return next ? redirectToPage(next) : leavePage()
+      await sayGoodbye('删除成功', () => (next ? redirectToPage(next) : leavePage()), 0)
     },
   })
   return reactive({

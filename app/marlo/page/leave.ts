@@ -1,8 +1,9 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { appsTabRoute } from '@/marlo/config/entries'
 import { tabs } from '@/marlo/config/routes'
 import { openCovers } from '@/phone/covers'
 import { toast } from '@/phone/feedback'
+import { usePage } from '@/phone/hooks'
 import { back, pages, redirect, switchTab } from '@/phone/nav'
 
 /** Back or, on a page that was opened by its address alone, to its feature's main page; from there to the apps tab. */
@@ -26,8 +27,12 @@ export function redirectToPage(route: string) {
   return place < 0 ? redirect(route) : back(open.length - 1 - place)
 }
 
-/** Tells the good news and goes on a moment later, unless the user has left the page by himself. */
+/**
+ * Tells the good news and goes on a moment later, unless the user has left the page by himself. What lies over it by then,
+ * the sign-in say, comes first.
+ */
 export function useFarewell() {
+  const page = usePage()
   let isOpen = true
   onScopeDispose(() => {
     isOpen = false
@@ -35,6 +40,7 @@ export function useFarewell() {
   return async (text: string, goOn: () => unknown, pause = 500) => {
     if (text) toast(text, { icon: 'success' })
     await new Promise(done => setTimeout(done, pause))
+    if (!page.shown) await new Promise(done => watch(() => page.shown, done, { once: true }))
     if (isOpen) await goOn()
   }
 }

@@ -4,6 +4,7 @@ import { fieldsOf, type Id, parseJson } from '#core/value'
 import { homeTabRoute } from '@/marlo/config/entries'
 import { copiesOf } from '@/marlo/offline/keep'
 import { userChanged } from '@/marlo/seams'
+import { stopListening } from '@/marlo/service/push'
 import { forgetStores, resetStore } from '@/marlo/store/setup'
 import { setAside } from '@/phone/feedback'
 import { kept } from '@/phone/kept'
@@ -53,6 +54,7 @@ export function exchangeStorage(former: Id, user: Id) {
 
 function forgetMemory() {
   forgetStores(storesOfApp)
+  void stopListening() // first: whoever signs in listens for himself
   userChanged.run()
   setAside() // a question, too, was the former user's
 }

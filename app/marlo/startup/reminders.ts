@@ -3,7 +3,7 @@ import { computed, watch } from 'vue'
 import { now, today } from '@/marlo/helper/today'
 import { userChanged } from '@/marlo/seams'
 import { automationService } from '@/marlo/service/automation'
-import { listen, stopListening } from '@/marlo/service/push'
+import { listen } from '@/marlo/service/push'
 import { openTold, tellNews } from '@/marlo/service/reminders'
 import { signedInUser } from '@/marlo/session/session'
 import { useCountdownStore } from '@/marlo/store/countdown'
@@ -38,10 +38,7 @@ export default function followClock() {
     isLogin => isLogin && void listen(),
     { immediate: true },
   )
-  userChanged.join(() => {
-    void stopListening()
-    if (signedInUser() !== undefined) void listen()
-  })
+  userChanged.join(() => signedInUser() !== undefined && void listen())
   watch(
     [minute, () => useUserStore().isLogin],
     () => {

@@ -41,7 +41,7 @@ function keptUser() {
   return isHis ? { ...noUser(), ...kept } : noUser()
 }
 /** The session has ended by itself: whoever signs out takes the copy with him. */
-const isAway = () => storedToken() === '' && sameId(fieldsOf(getStorageSync(copyKey)).id, lastUser())
+export const isAway = () => storedToken() === '' && sameId(fieldsOf(getStorageSync(copyKey)).id, lastUser())
 export function keepUser(user: Partial<User>) {
   try {
     if (user.id) setStorageSync(copyKey, { ...user })

@@ -7,10 +7,13 @@ import { useExperienceStore } from '@/marlo/store/experience'
 import { useTodoStore } from '@/marlo/store/todo'
 import { newest } from './newest'
 
-/** The user's figures and level. Until the server has counted, the device counts its own tasks. */
+/** The user's figures and level. Until the server has counted, the device counts its own tasks, once it has them all. */
 export function useFigures() {
   const told = shallowRef<UserStats>()
-  const stats = computed(() => told.value ?? countTasks(useTodoStore().taskList))
+  const stats = computed((): Partial<UserStats> => {
+    const { taskList, isBeginning } = useTodoStore()
+    return told.value ?? (taskList.length && !isBeginning ? countTasks(taskList) : {})
+  })
 
   const quiet = { isKept: true, timeout: 10_000 }
   const ask = newest(() => Promise.all([UserExperienceApi.getStats(quiet), UserExperienceApi.getExperience(quiet)]))
