@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 
 /**
  * Shows a long list from its beginning and more of it as the user comes near the end: thousands of rows at once would
@@ -9,11 +9,19 @@ import { computed, ref } from 'vue'
 export function useLongList<Item>(items: () => readonly Item[]) {
   const first = 8 // a screen of them
   const count = ref(first)
+  let isAtEnd = false
+  function more() {
+    isAtEnd = count.value >= items().length
+    if (!isAtEnd) count.value += 2 // no frame is late for them, and a thumb is no faster
+  }
+  // the rest of a list may come when its beginning has long been shown
+  watch(
+    () => items().length,
+    () => isAtEnd && more(),
+  )
   return {
     rows: computed(() => items().slice(0, count.value)),
-    more() {
-      if (count.value < items().length) count.value += 2 // no frame is late for them, and a thumb is no faster
-    },
+    more,
     /** Draws it as far as a row that is to be shown. */
     reach(index: number) {
       count.value = Math.max(count.value, index + first)
