@@ -260,6 +260,8 @@ export default defineConfig(({ isSsrBuild }) => ({
                 { name: 'start', tags: ['$initial'] },
                 // one for the first tab with all that stands behind it, what waits on the device included
                 { name: 'firsttab', test: /pages\/index\/schedule\.vue|marlo\/(startup|platform)\// },
+                // one for the sheet in which a task is written: nobody needs it before the rows stand
+                { name: 'taskform', test: /parts\/schedule\/task-form\.vue/ },
                 // one for the other tabs, with the cards that features have there
                 { name: 'tabs', test: /pages\/index\/(apps|planning|profile)\.vue|parts\/apps-tab\// },
                 // one for what several features use, its charts apart, and one for what each has alone

@@ -139,7 +139,7 @@ export const taskTexts = limitTexts('task', {
   tags: usualTexts.tags,
 })
 
-export const firstScreen = 8
+export const firstScreen = 6
 /** What is due first of records as the server sends them: a screen of it. */
 export const firstDue = (records: readonly Fields[]) =>
   records
