@@ -139,8 +139,9 @@ export const taskTexts = limitTexts('task', {
   tags: usualTexts.tags,
 })
 
+/** So many of them fill a phone's screen. */
 export const firstScreen = 6
-/** What is due first of records as the server sends them: a screen of it. */
+/** What is due first of records as the server sends them. */
 export const firstDue = (records: readonly Fields[]) =>
   records
     .filter(({ status, dueDate }) => dueDate && status !== taskStatus.done)

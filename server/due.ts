@@ -19,11 +19,10 @@ export async function doDue(turns: Turns, house: Owner) {
   const again = (at: number) => void (next = Math.min(next, at))
   for (const [name, work] of works)
     try {
-      // the shop's own program may be writing
-      for (const piece of db.isOpen ? work(house, again) : [])
-        await whenFree(() => turns.take(works, () => db.isOpen && db.transaction(piece))).catch(error =>
-          report(error, db.dataDir, name),
-        )
+      for (const piece of db.isOpen ? work(house, again) : []) {
+        const inTurn = () => turns.take(works, () => db.isOpen && db.transaction(piece))
+        await whenFree(inTurn).catch(error => report(error, db.dataDir, name)) // the shop's own program may be writing
+      }
     } catch (error) {
       report(error, db.dataDir, name)
     }

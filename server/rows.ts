@@ -7,6 +7,7 @@ import { dateTime, type Field, flag, id, list, number, record, type Shape, text,
 import { isShown } from './hidden'
 import { type Audience, kinds, type Match, type Options, type Reader, type Row } from './kinds'
 import { localTime, type Owner } from './owner'
+import { paging, placeOf } from './paging'
 import { prepareTable } from './table'
 
 export const tempId = text(100)
@@ -219,8 +220,7 @@ export class Rows<S extends Shape> {
       ...Object.fromEntries(filters.map(name => [name, this.fields[name]!.or(null)])),
       ...Object.fromEntries((this.options.shared?.with?.groups ?? []).map(name => [name, id.or(null)])),
       ...Object.fromEntries(Object.keys(search).map(word => [word, text(100)])),
-      pageNo: whole,
-      pageSize: whole.or(10),
+      ...paging,
       ...(this.options.offline && { since: whole, all: flag }),
     }
   }
@@ -253,8 +253,7 @@ export class Rows<S extends Shape> {
   /** Of those among which it looks, all unless told otherwise. */
   page(who: Owner | Reader, asked: Fields, among = sql`TRUE`): Paged<Row<S>> {
     const where = sql`${this.matching(asked)} AND ${among}`
-    const limit = Math.min(Math.max(Number(asked.pageSize), 1), 200)
-    const offset = (Math.max(Number(asked.pageNo), 1) - 1) * limit
+    const { limit, offset } = placeOf({ pageNo: Number(asked.pageNo), pageSize: Number(asked.pageSize) }, 200)
     // sorted by what the order needs, not with all that the records hold
     const ids = sql`SELECT id FROM ${this.readable} WHERE ${this.conditions(who, where)}
       ORDER BY ${this.order} LIMIT ${limit} OFFSET ${offset}`

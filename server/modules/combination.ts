@@ -12,11 +12,11 @@ import { sql } from '../database'
 import { id, whole } from '../fields'
 import { person } from '../member/users'
 import type { Owner } from '../owner'
+import { paging } from '../paging'
 import { routes } from '../routes'
 import { cards } from '../shop/cards'
 import { combinations, groups, told } from '../shop/combinations'
 import { orders } from '../shop/orders'
-import { paging } from '../shop/paging'
 
 function activityOf(house: Owner, activity: ReturnType<typeof combinations.get>): CombinationActivity {
   const { id, name, spuId, userSize, products } = activity

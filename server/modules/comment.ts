@@ -1,9 +1,9 @@
 import { sql } from '../database'
 import { flag, id, list, text, whole, within } from '../fields'
 import { person } from '../member/users'
+import { paging, placeOf } from '../paging'
 import { records } from '../records'
 import { routes } from '../routes'
-import { paging, placeOf } from '../shop/paging'
 
 /** What buyers say of goods. Everybody reads it; whose it is only where its writer wants that. */
 export const comments = records(

@@ -1,5 +1,6 @@
 import { commissionOf, withdrawStatusNames, withdrawTypes } from '#core/commission'
 import { dateTime, id, list, whole } from '../fields'
+import { paging } from '../paging'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 import { askedToWithdraw, withdraw, withdrawals } from '../shop/commission'
@@ -14,7 +15,6 @@ import {
   teamPage,
   withdrawalPage,
 } from '../shop/commissionLists'
-import { paging } from '../shop/paging'
 import { bind, mayEarn } from '../shop/promoters'
 import { range } from '../shop/range'
 import { memberOf } from '../valued'

@@ -3,6 +3,7 @@ import { finder } from '#core/value'
 import { sql } from '../database'
 import { flag, id, number, oneOf, text, whole } from '../fields'
 import type { Owner } from '../owner'
+import { paging, placeOf } from '../paging'
 import { catalogue, ownPlugins } from '../plugins'
 import { records } from '../records'
 import { missing, refuse } from '../refusal'
@@ -42,8 +43,7 @@ function note(user: Owner, pluginId: number, news: { isInstalled?: boolean; isDo
 export default routes('/tallora/plugin', {
   'GET /search': {
     query: {
-      pageNo: whole,
-      pageSize: whole.or(10),
+      ...paging,
       name: text(100),
       categoryId: text(20),
       isOfficial: flag,
@@ -53,7 +53,7 @@ export default routes('/tallora/plugin', {
       sortBy: oneOf('', 'downloadCount', 'averageRating'),
     },
     run({ user, query }) {
-      const { pageNo, pageSize, name, categoryId, isOfficial, price, isMyPlugins, status, sortBy } = query
+      const { name, categoryId, isOfficial, price, isMyPlugins, status, sortBy } = query
       const isFound = finder(name)
       const found = (isMyPlugins ? ownPlugins : catalogue).filter(
         plugin =>
@@ -65,8 +65,8 @@ export default routes('/tallora/plugin', {
       )
       const list = withFigures(user, found)
       if (sortBy) list.sort((one, other) => other[sortBy] - one[sortBy])
-      const start = (Math.max(pageNo, 1) - 1) * pageSize
-      return { list: list.slice(start, start + pageSize), total: list.length }
+      const { limit, offset } = placeOf(query)
+      return { list: list.slice(offset, offset + limit), total: list.length }
     },
   },
   'GET /detail': {

@@ -1,10 +1,10 @@
 import type { PointActivity } from '#core/pointActivity'
 import { id } from '../fields'
 import type { Owner } from '../owner'
+import { paging } from '../paging'
 import { routes } from '../routes'
 import { cards } from '../shop/cards'
 import { left, sum } from '../shop/lots'
-import { paging } from '../shop/paging'
 import { pointActivitiesNow } from '../shop/pointGoods'
 
 const told =

@@ -1,10 +1,10 @@
 import { nextSlot, type SeckillActivity, slotOn } from '#core/seckill'
 import { id } from '../fields'
 import type { Owner } from '../owner'
+import { paging } from '../paging'
 import { routes } from '../routes'
 import { cards } from '../shop/cards'
 import { left, sum } from '../shop/lots'
-import { paging } from '../shop/paging'
 import { seckills, slotOf, slots } from '../shop/seckills'
 
 /** As it is in one of its slots. */

@@ -3,11 +3,11 @@ import { lookUp } from '#core/value'
 import { sql } from '../database'
 import { flag, id, list, oneOf, record, text, whole } from '../fields'
 import type { Owner } from '../owner'
+import { paging, placeOf } from '../paging'
 import { records } from '../records'
 import { routes } from '../routes'
 import { everybody } from '../sharing'
 import { noteLook } from '../shop/footprints'
-import { paging, placeOf } from '../shop/paging'
 import { withBelow } from './category'
 
 /** What makes a variant. */

@@ -3,7 +3,7 @@ import { onSale } from '#core/goods'
 import type { Paged } from '#core/value'
 import { spus } from '../modules/spu'
 import type { Owner } from '../owner'
-import { type Page, placeOf } from './paging'
+import { type Page, placeOf } from '../paging'
 
 /** A page of those whose goods are on sale. The shop has dozens of activities, not thousands. */
 export function cards<Activity extends { spuId: number }, Card>(

@@ -66,17 +66,12 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** Keys of what was known beside the list, until the copy has it. */
   const needless = new Set<string>()
   const isWhole = () => !Object.keys(query.value).length
-  const isLong = (rows: readonly unknown[]) => kind.begin !== undefined && rows.length >= 100
+  /** Only a long list has one. */
+  const beginningOf = (rows: readonly Fields[]) => (rows.length < 100 ? undefined : kind.begin?.(rows))
   const copy = deviceCopy(cacheKey, () => {
     if (!isOpen || !isWhole()) return
     const rows = records.value
-    return {
-      records: rows,
-      version,
-      untold: [...untold],
-      needless,
-      ...(isLong(rows) && { beginning: kind.begin!(rows) }),
-    }
+    return { records: rows, version, untold: [...untold], needless, beginning: beginningOf(rows) }
   })
 
   const cleaned = new WeakMap<Fields, Item>()
@@ -116,19 +111,23 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     })
     return opening
   }
+  const showsNothing = () => !isKnown && !isBeginning.value && !isLeft()
   async function show(rows: readonly Fields[] = []) {
-    if (!rows.length || isKnown || beginning.value || isLeft()) return
+    if (!rows.length || !showsNothing()) return
     beginning.value = rows
     await drawn()
   }
-  const showBeginning = (rows: readonly Fields[]) => show(isLong(rows) ? kind.begin?.(rows) : [])
+  /** A long list shows its first rows before the rest has been worked through. */
+  async function showBeginning(all: readonly unknown[]) {
+    if (showsNothing()) await show(beginningOf(all.map(fieldsOf)))
+  }
   async function readCopy() {
     if (kind.early) {
       const [rows] = await Promise.all([kind.early(), outbox.opened()])
       await show(rows)
     }
     const [found] = await Promise.all([copy.read(), outbox.opened()])
-    if (found) await showBeginning(found.records.map(fieldsOf))
+    if (found) await showBeginning(found.records)
     if (isLeft() || isOpen) return
     if (found && !isKnown) {
       hold(found.records.map(fieldsOf))
@@ -221,7 +220,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       }
       if (isLatest()) running = undefined // who asks from now on wants to know more
       await caughtUp
-      if (reply && reply.code === 0) await showBeginning(rowsOf(reply.data).map(fieldsOf))
+      if (reply && reply.code === 0) await showBeginning(rowsOf(reply.data))
       if (isLeft()) return list.value
       if (!isLatest()) return running?.load ?? list.value
       failed.value = reply ? reply.code !== 0 : !isKnown && (isBeginning.value || !list.value.length)

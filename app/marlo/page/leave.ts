@@ -40,7 +40,7 @@ export function useFarewell() {
   return async (text: string, goOn: () => unknown, pause = 500) => {
     if (text) toast(text, { icon: 'success' })
     await new Promise(done => setTimeout(done, pause))
-    if (!page.shown) await new Promise(done => watch(() => page.shown, done, { once: true }))
+    if (isOpen && !page.shown) await new Promise(done => watch(() => page.shown, done, { once: true }))
     if (isOpen) await goOn()
   }
 }
