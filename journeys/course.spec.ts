@@ -101,7 +101,7 @@ test('in a wide window the whole week stands side by side, and other pages stay 
   await expect(days).toHaveCount(1)
   await page.setViewportSize({ width: 1280, height: 900 })
   await expect(days).toHaveCount(7)
-  expect(await width()).toBe(1200)
+  await expect.poll(width).toBe(1200)
   await type(page, '/pages/schedule/list')
   await expect.poll(width).toBe(480)
 })
