@@ -73,6 +73,7 @@ test('nothing is said to be empty or over without the shop’s word', async ({ p
 test('whoever looks around without an account sees what he could take', async ({ page }) => {
   await page.goto('/#/pages/coupon/list')
   await card(page, '全场八五折').getByRole('button').first().click()
+  await expect(button(page, '立即领取')).toHaveCount(1) // the list, with one for each coupon, may still show
   await expect(button(page, '立即领取')).toBeEnabled()
   await page.goBack()
   await top(page).getByRole('tab', { name: '已领取' }).click()
