@@ -57,12 +57,30 @@ const iconFont: Plugin = {
   },
 }
 
-/** Vant works out its controls' colours at the root of the document; a page that brings its own needs them there. */
-const themedControls: Plugin = {
-  name: 'themed-controls',
+/**
+ * Vant keeps its controls' colours and sizes in variables at the root of the document, where each control brings its own. All
+ * come with the first styles: one that came later, with a page, would have every element styled anew. A page with colours
+ * of its own needs them there once more.
+ */
+const controlVariables: Plugin = {
+  name: 'control-variables',
   enforce: 'pre',
-  transform: (code, id) =>
-    /\/vant\/.*\.css/.test(id) ? code.replace(':root,:host', ':root,:host,.themed') : undefined,
+  async transform(code, id) {
+    const variables = /:root,:host\{([^}]*)\}/g
+    const isBuild = this.environment.mode === 'build'
+    if (/\/vant\/.*\.css/.test(id)) return code.replace(variables, isBuild ? '' : ':root, .themed { $1 }')
+    if (!isBuild || !id.endsWith('/style/theme.css')) return
+    const vant = at('node_modules/vant/es')
+    const sources = (await readdir(at('app'), { recursive: true })).filter(name => name.endsWith('.vue'))
+    const pages = await Promise.all(sources.map(name => readFile(at(`app/${name}`), 'utf8')))
+    const controls = new Set(pages.join('').match(/(?<=<van-)[\w-]+/g))
+    const lists = await Promise.all([...controls].map(name => readFile(`${vant}/${name}/style/index.mjs`, 'utf8')))
+    const parts = new Set([...controls, ...(lists.join('').match(/[\w-]+(?=\/index\.css)/g) ?? [])])
+    const styles = ['style/base.css', ...[...parts].sort().map(name => `${name}/index.css`)]
+    const texts = await Promise.all(styles.map(name => readFile(`${vant}/${name}`, 'utf8').catch(() => '')))
+    const values = [...texts.join('').matchAll(variables)].map(([, values]) => values)
+    return `:root, .themed { ${values.join(';')} }\n${code}`
+  },
 }
 
 /**
@@ -229,7 +247,7 @@ export default defineConfig(({ isSsrBuild }) => ({
       resolvers: [VantResolver()],
     }),
     iconFont,
-    themedControls,
+    controlVariables,
     firstTab,
     boundFirstLoad,
     learnUsers,

@@ -271,7 +271,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** A form that is saved again, since nobody answered the first time, gives the `tempId` by which it did so. */
   const create = whenOpen(async (input: Draft<Clean> & { tempId?: string }): Promise<Item | null> => {
     const { tempId = newId(kind.tempPrefix ?? 'temp_'), ...record } = input
-    if (find(tempId)) return update({ ...(record as Draft<Clean>), id: tempId })
+    if (input.tempId && find(tempId)) return update({ ...(record as Draft<Clean>), id: tempId })
     const data = madeOf(kind, record)
     const outcome = await write({ dataType, operation: 'create', data, tempId })
     if (outcome.state === 'refused') return null
