@@ -74,6 +74,9 @@ export const useTodoStore = defineStore('todo', () => {
   const order = shallowRef<(a: Task, b: Task) => number>()
   const taskList = computed(() => (order.value ? [...tasks.list.value].sort(order.value) : tasks.list.value))
 
+  /** All that there are: what the list begins with tells no figures. */
+  const hasAll = computed(() => taskList.value.length > 0 && !tasks.isBeginning.value)
+
   const filter = ref('all')
   const sortBy = ref('createTime')
   const links = taskDependencies()
@@ -143,6 +146,7 @@ export const useTodoStore = defineStore('todo', () => {
     taskList,
     currentTask: tasks.current,
     isBeginning: tasks.isBeginning,
+    hasAll,
     loading: tasks.loading,
     failed: tasks.failed,
     findTask: tasks.find,

@@ -11,8 +11,8 @@ import { newest } from './newest'
 export function useFigures() {
   const told = shallowRef<UserStats>()
   const stats = computed((): Partial<UserStats> => {
-    const { taskList, isBeginning } = useTodoStore()
-    return told.value ?? (taskList.length && !isBeginning ? countTasks(taskList) : {})
+    const { taskList, hasAll } = useTodoStore()
+    return told.value ?? (hasAll ? countTasks(taskList) : {})
   })
 
   const quiet = { isKept: true, timeout: 10_000 }
