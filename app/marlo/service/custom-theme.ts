@@ -27,6 +27,8 @@ function themeOf(value: unknown): CustomTheme[] {
 }
 
 export const customThemeService = {
+  /** Whether the device has a copy: without one nobody knows whether there are any. */
+  isKnown: () => Array.isArray(getStorageSync(key)),
   getCustomThemes: () => listOf(getStorageSync(key)).flatMap(themeOf),
   getCustomTheme: (id: string) => customThemeService.getCustomThemes().find(theme => theme.id === id),
 
