@@ -237,9 +237,15 @@ function browserMoved(event: PopStateEvent) {
     if (question?.kind === 'sheet') question.answer(-1) // as a tap beside it does; a dialog wants its buttons
     layers.cover?.()
     void inTurn(stay)
-    // a reminder, say, that was tapped while the phone was locked: its page waits below
-    if (held && isPage(asked)) (isTab(asked) ? switchTab(asked) : push(asked)).catch(() => {})
+    if (isPage(asked)) void openAsked(asked)
   } else void move('browser', '', follow)
+}
+
+/** A reminder was tapped, say: its page waits below a lock, and until a question is answered. */
+async function openAsked(address: string) {
+  const isAsking = () => !held && layers.questions.length > 0
+  while (isAsking()) await new Promise(answered => watch(isAsking, answered, { once: true }))
+  await (isTab(address) ? switchTab(address) : push(address)).catch(() => {})
 }
 
 async function stay() {

@@ -75,6 +75,18 @@ test('questions wait for one another; buttons and Escape answer a dialog, nothin
   await expect(page).toHaveURL(/memo\/detail/)
 })
 
+test('a reminder that is tapped while something is asked opens after the answer', async ({ page }) => {
+  const answer = page.evaluate(() => phone.dialog({ title: '删除？' }))
+  const asked = page.getByRole('dialog')
+  await expect(asked).toBeVisible()
+  await page.evaluate(() => void (location.hash = '/pages/memo/detail?id=2'))
+  await expect(page).toHaveURL(/memo\/list$/)
+  await expect(asked).toBeVisible()
+  await asked.getByRole('button', { name: '取消' }).click()
+  expect(await answer).toBe(false)
+  await expect(page).toHaveURL(/memo\/detail\?id=2$/)
+})
+
 test('on a locked phone nobody sees or answers what its owner was asked', async ({ page }) => {
   const asked = page.getByRole('dialog')
   await page.evaluate(() => void phone.dialog({ title: '删除？' }))
