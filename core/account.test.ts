@@ -71,6 +71,7 @@ test('a budget warns as soon as the user has set it, and the last one holds', ()
   const entries = [entry('2027-02-01', 5200.5, '餐饮'), entry('2027-01-01', 9000, '餐饮')]
   const report = (...budgets: object[]) => budgetReport(entries, budgets.map(normalizeBudget), '2027-02')
   expect(report()).toEqual({ spent: 5200.5, categories: [{ category: '餐饮', spent: 5200.5 }] })
+  expect(report({ year: 2027, month: 2, amount: 7435 }).level).toBe('warning') // 69.95 %, which the page tells as 70 %
 
   const set = [
     { year: 2027, month: 1, amount: 5000 },

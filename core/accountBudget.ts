@@ -46,9 +46,9 @@ export type BudgetLevel = 'normal' | 'warning' | 'danger'
 const levelOf = (percent: number): BudgetLevel => (percent >= 90 ? 'danger' : percent >= 70 ? 'warning' : 'normal')
 
 /** How spending stands to a budget, where there is one. */
-function compare(spent: number, budget = 0) {
+function compare(spent: number, budget = 0, round = (percent: number) => percent) {
   if (!budget) return { spent }
-  const percent = (spent / budget) * 100
+  const percent = round((spent / budget) * 100)
   return { spent, budget, left: sumYuan([budget, -spent]), isOver: spent > budget, percent, level: levelOf(percent) }
 }
 
@@ -59,7 +59,7 @@ export function budgetReport(entries: readonly AccountEntry[], budgets: readonly
   )
   const names = new Set([...spent.keys(), ...set.keys()].filter(Boolean))
   return {
-    ...compare(monthSums(entries, month).expense, set.get('')?.amount),
+    ...compare(monthSums(entries, month).expense, set.get('')?.amount, Math.round),
     categories: [...names]
       .map(category => ({ category, ...compare(spent.get(category) ?? 0, set.get(category)?.amount) }))
       .filter(({ spent, budget }) => spent || budget),

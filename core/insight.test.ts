@@ -97,4 +97,6 @@ test('a week is compared with those before it, as soon as there are two weeks of
   expect(told.map(({ category }) => category)).toEqual(['diary', 'task', 'general'])
   expect(told[1]?.content).toBe('最近7天完成了 11 个任务，之前1周平均每周 3 个任务。') // he wasn't there earlier
   expect(told[2]?.title).toBe('心情好的日子，完成的任务更多')
+  const [coffee] = insightsOf({ ...none, entries: lastDays(35).map(day => paid(day, 18.37)) }, today)
+  expect(coffee?.content).toBe('最近7天支出 ¥128.59，之前4周平均每周 ¥128.59。')
 })

@@ -12,7 +12,7 @@ import {
 } from './day-figures'
 import { goalProgress, remainingDays } from './goal'
 import { streakOn } from './habit'
-import { roundYuan, sumYuan, yuanText } from './money'
+import { sumYuan, yuanText } from './money'
 import { compareTexts, fieldsOf, groupBy, type Id, idOf, percentOf, textOf, toNumber } from './value'
 
 /** Days that are looked at, today among them. */
@@ -277,7 +277,7 @@ function compare(figures: DayFigures, weeks: number, today: Day) {
   for (const [day, figure] of figures)
     if (day >= first) now += figure
     else if (day >= earliest) before += figure
-  return { now: roundYuan(now), before: rounded(before / weeks) }
+  return { now, before: before / weeks }
 }
 const howMuch = ({ now, before }: ReturnType<typeof compare>) =>
   now >= 1.2 * before ? '比之前多' : now <= 0.8 * before ? '比之前少' : '和之前差不多'
@@ -311,9 +311,9 @@ export function insightsOf(records: DayRecords, today: Day) {
     content: `最近五周里，心情和完成的任务数是${correlationWords(together ?? 0).text}。`,
   }
   return [
-    ...counted('diary', '写日记的天数', written, '写了', days => `${days} 天`),
-    ...counted('task', '完成的任务', done, '完成了', tasks => `${tasks} 个任务`),
-    ...counted('habit', '习惯打卡', habitCheckIns(habits), '打卡', times => `${times} 次`),
+    ...counted('diary', '写日记的天数', written, '写了', days => `${rounded(days)} 天`),
+    ...counted('task', '完成的任务', done, '完成了', tasks => `${rounded(tasks)} 个任务`),
+    ...counted('habit', '习惯打卡', habitCheckIns(habits), '打卡', times => `${rounded(times)} 次`),
     ...(Math.abs(together ?? 0) >= 0.4
       ? [mood]
       : counted('general', '支出', daySums(entries, 'expense'), '支出', yuanText)),

@@ -11,7 +11,7 @@ import {
 } from './day-figures'
 import { focusFigures } from './focus-figures'
 import { decimals, sumYuan } from './money'
-import { dayTitle, longDayTitle, type Month, monthTitle } from './month'
+import { datedTitle, longDayTitle, type Month, monthTitle } from './month'
 import { fieldsOf, type Id, idOf, textOf, toNumber } from './value'
 
 export interface Report {
@@ -43,7 +43,7 @@ export const reportFigures = ({ tasks, habits, goals, diaries, entries, sessions
   expense: money(daySums(entries, 'expense')),
 })
 
-export const weeklyTitle = (start: Day, end: Day) => `${longDayTitle(start)} - ${dayTitle(end)} 周报`
+export const weeklyTitle = (start: Day, end: Day) => `${longDayTitle(start)} - ${datedTitle(end, start)} 周报`
 export const monthlyTitle = (month: Month) => `${monthTitle(month)} 月报`
 
 /** The figures in words. */

@@ -21,6 +21,7 @@ test('a purchase is booked in three taps, a wrong amount is put right, and every
   await expect(button(page, /餐饮.*-¥32.50/)).toBeVisible()
 
   await context.setOffline(true)
+  await button(page, '上个月').click()
   await button(page, '记一笔').click()
   await dialog(page).getByRole('tab', { name: '收入' }).click()
   await page.getByLabel('金额').fill('100.1')
@@ -100,8 +101,8 @@ test('a book begun in a tunnel, with a category and a wallet of one’s own, is 
   await save()
   await type(page, '/pages/account/budget')
   await button(page, /设置预算/).click()
-  await button(page, '小猫').click()
   await dialog(page).getByLabel('金额').fill('1000')
+  await button(page, '小猫').click()
   await save()
   await expect(top(page)).toContainText('¥900.10 / ¥1000.00')
   await type(page, '/pages/account/wallets')

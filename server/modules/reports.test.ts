@@ -62,6 +62,9 @@ test('a report says what task list, tracker and bookkeeping say, and stays as it
     list: [{ type: 'monthly' }, { type: 'weekly' }],
     total: 2,
   })
+  const newYear = { startDate: '2026-12-27', endDate: '2027-01-02' }
+  const { data } = await user<Fields>('POST /tallora/reports/weekly', newYear)
+  expect(data.title).toBe('2026年12月27日 - 2027年1月2日 周报')
 })
 
 test.each([

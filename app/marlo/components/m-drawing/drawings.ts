@@ -245,7 +245,7 @@ export function barDrawing(entries: readonly ChartEntry[], entryText: EntryText)
           afterBuildTicks: axis.afterBuildTicks,
           border: { color: look.line },
           grid: gridOf(look),
-          ticks: { display: false },
+          ticks: { ...ticksOf(look), display: false, callback: value => String(value) },
         },
       },
       plugins: entryPlugins(look, entries, entryText),
