@@ -2,6 +2,7 @@ import { onScopeDispose, ref } from 'vue'
 import { requireLogin } from '@/marlo/helper/auth-guard'
 import { newsCame } from '@/marlo/seams'
 import { onPullDownRefresh, onShow, usePage } from '@/phone/hooks'
+import { onNetworkChange } from '@/phone/network'
 
 /** How far a page is with what it shows; <m-list-state> draws it. */
 export type PageState = 'loading' | 'ready' | 'error'
@@ -41,7 +42,8 @@ export interface Guarded {
 
 /**
  * A page that everybody sees, or a part of one. It loads each time that it comes to the top, unless it did so less than
- * `freshFor` milliseconds ago; and while it is open, when others have changed a kind of record that it stands on.
+ * `freshFor` milliseconds ago; while it is open, when others have changed a kind of record that it stands on; and when
+ * the network is back, if it failed without one.
  */
 export function useOpenPage(load: () => unknown, guarded: Guarded = {}) {
   return useShownPage(load, () => true, guarded)
@@ -70,5 +72,7 @@ function useShownPage(
     if (page.shown) void reload()
   })
   onScopeDispose(leave)
+  const isStuck = () => page.shown && state.value === 'error'
+  onScopeDispose(onNetworkChange(type => type !== 'none' && isStuck() && void reload()))
   return { state, reload }
 }

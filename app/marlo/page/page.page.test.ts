@@ -91,6 +91,24 @@ test('a guarded page asks on every show, and loads when the user is signed in an
   expect(phone.requireLogin).toHaveBeenCalledTimes(6)
 })
 
+test('a page that failed without a network loads when that is back', async () => {
+  const load = vi.fn().mockResolvedValue(false)
+  const { state } = open('/pages/memo/list', () => useGuardedPage(load))
+  await flushPromises()
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get')
+  const turn = async (on: boolean) => {
+    isOnline.mockReturnValue(on)
+    dispatchEvent(new Event(on ? 'online' : 'offline'))
+    await flushPromises()
+    return [load.mock.calls.length, state.value]
+  }
+  expect(await turn(false)).toEqual([1, 'error'])
+  load.mockResolvedValue(true)
+  expect(await turn(true)).toEqual([2, 'ready'])
+  await turn(false)
+  expect(await turn(true)).toEqual([2, 'ready'])
+})
+
 test('a page that stands on what others write loads again when they do, at the latest on its next show', async () => {
   const load = vi.fn()
   const how = { freshFor: 15_000, standsOn: ['ware'] }
