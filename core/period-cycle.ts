@@ -2,8 +2,8 @@
 // reckon by the same rules, so that all screens agree.
 import { addDays, type Day, daysBetween } from './date'
 import { type Month, monthGrid } from './month'
-import { normalizePeriod, type PeriodRecord } from './period'
-import { compareTexts, fieldsOf, toNumber } from './value'
+import type { PeriodRecord } from './period'
+import { compareTexts } from './value'
 
 const usualCycle = 28
 /** A longer gap is rather a period that wasn't recorded. */
@@ -76,8 +76,6 @@ const mean = (numbers: readonly number[]) => Math.round(numbers.reduce((sum, eac
 export const averageCycle = (records: readonly Recorded[]): number | undefined =>
   mean(cycleLengthsOf(periodsOf(records))) || undefined
 
-const fertileAround = (ovulation: Day) => ({ start: addDays(ovulation, -5), end: addDays(ovulation, 1) })
-
 export function predictPeriod(records: readonly Recorded[]): PeriodPrediction | null {
   const periods = periodsOf(records)
   const latest = periods.at(-1)
@@ -97,30 +95,7 @@ export function predictPeriod(records: readonly Recorded[]): PeriodPrediction | 
     predictedPeriodStart: next,
     predictedPeriodEnd: addDays(next, periodLengths - 1),
     ovulationDate,
-    fertileWindow: fertileAround(ovulationDate),
-  }
-}
-
-/** What the server says of the next period; nothing before the first one is recorded. */
-export function normalizePrediction(value: unknown): PeriodPrediction | null {
-  const record = fieldsOf(value)
-  const known = normalizePeriod(record)
-  if (!known.nextPredictedDate) return null
-  const cycleLength = Math.round(toNumber(record.avgCycleLength || record.cycleLength) || known.cycle || usualCycle)
-  const length = Math.round(toNumber(record.avgPeriodLength || record.periodLength) || known.duration || 1)
-  const { startDate, nextPredictedDate, nextPeriodDate, predictedPeriodStart, predictedPeriodEnd } = known
-  return {
-    startDate,
-    avgCycleLength: cycleLength,
-    cycleLength,
-    avgPeriodLength: length,
-    periodLength: length,
-    nextPredictedDate,
-    nextPeriodDate,
-    predictedPeriodStart,
-    predictedPeriodEnd,
-    ovulationDate: known.ovulationDate,
-    fertileWindow: known.fertileWindow ?? fertileAround(known.ovulationDate),
+    fertileWindow: { start: addDays(ovulationDate, -5), end: addDays(ovulationDate, 1) },
   }
 }
 

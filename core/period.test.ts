@@ -1,15 +1,7 @@
 import { expect, test } from 'vitest'
 import { normalizePeriod } from './period'
 import type { Cycle } from './period-cycle'
-import {
-  cycleToday,
-  normalizePrediction,
-  periodDays,
-  periodMarks,
-  phaseOf,
-  predictPeriod,
-  recordable,
-} from './period-cycle'
+import { cycleToday, periodDays, periodMarks, phaseOf, predictPeriod, recordable } from './period-cycle'
 import { isMarkShown, normalizePeriodSettings, periodSettingsIn, withPeriodSettings } from './period-settings'
 import { periodTrends, summarizePeriods } from './period-summary'
 import { normalizeSetting } from './setting'
@@ -40,7 +32,6 @@ test.each([
 ])('the next period: %s', (_case, records, expected) => {
   const told = predictPeriod(records)
   expect(told && [told.nextPredictedDate, told.avgCycleLength, told.avgPeriodLength]).toEqual(expected)
-  expect(normalizePrediction(told)).toEqual(told)
 })
 
 const records = [recorded('2024-02-01', '2024-02-05'), recorded('2024-02-29', '', { duration: 4 })]

@@ -42,6 +42,16 @@ export const planFormOf = (plan: Plan, { today, fiveYearPlans, selected }: PlanV
   fiveYearId: fiveYearsOf(plan, fiveYearPlans, selected).id,
 })
 
+/**
+ * The form as one of another kind. A plan for these days stays one: by its first day, one for this month would become
+ * one for a week that is over.
+ */
+export function asKind(form: PlanForm, planType: PlanKind, { today, fiveYearPlans, selected }: PlanView): PlanForm {
+  const { start, end } = periodOf(form.planType, form.startDate, selectedOf(fiveYearPlans, form.fiveYearId))
+  const startDate = start <= today && today <= end ? periodOf(planType, today, selected).start : form.startDate
+  return { ...form, planType, startDate, fiveYearId: selected.id }
+}
+
 /** What a form makes of a plan; of one that was there before only what the user changed. */
 export function planOf(form: PlanForm, view: PlanView, before?: PlanForm): Partial<Plan> {
   const { title, note, quadrant, category, planType: type, startDate, fiveYearId } = form
@@ -59,10 +69,10 @@ export function planOf(form: PlanForm, view: PlanView, before?: PlanForm): Parti
   return { ...fields, type, startDate: start, endDate: end, cycle }
 }
 
-/** The present period of the form's kind: "2026年3月9日 — 2026年3月15日", "2026年 — 2031年". */
-export function timeText({ planType, fiveYearId }: PlanForm, { today, fiveYearPlans }: PlanView) {
+/** The period that the plan is saved for: "2026年3月9日 — 2026年3月15日", "2026年 — 2031年". */
+export function timeText({ planType, startDate, fiveYearId }: PlanForm, { today, fiveYearPlans }: PlanView) {
   const span = selectedOf(fiveYearPlans, fiveYearId)
   if (planType === 'fiveyear') return `${span.startYear}年 — ${span.endYear}年`
-  const { start, end } = periodOf(planType, today, span)
+  const { start, end } = periodOf(planType, startDate || today, span)
   return [start, end].map(day => `${yearOf(day)}年${dayTitle(day)}`).join(' — ')
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { firstFiveYearPlan as first, fiveYearsOf, selectedOf } from './five-year'
 import { buildPlanPayload, normalizePlan, type Plan } from './plan'
-import { newPlanForm, planFormOf, planOf, timeText } from './plan-form'
+import { asKind, newPlanForm, planFormOf, planOf, timeText } from './plan-form'
 import { type PlanKind, periodOf, periodOfCycle, weekNumberOf } from './plan-period'
 import { currentPeriod, groupPlans, type PlanView, periodNames, planLabel, presentPlans, shownPlans } from './plan-view'
 
@@ -130,12 +130,25 @@ test('an edit writes what was changed, and the period only if the plan was moved
   const view = viewOn('2026-03-11')
   const before = planFormOf(plan(1, '2026-01-31', { title: '旧' }), view)
   expect(planOf({ ...before, title: '新' }, view, before)).toEqual({ title: '新' })
-  const moves: [PlanKind, string, string][] = [
-    ['month', '2026-01-31', '2026-01'],
-    ['week', '2026-01-01', '2025-W53'],
-    ['fiveyear', '2026-01-31', '2026-2031'],
+  const moves: [PlanKind, string, string, string][] = [
+    ['month', '2026-01-31', '2026-01', '2026年1月1日 — 2026年1月31日'],
+    ['week', '2026-01-01', '2025-W53', '2025年12月29日 — 2026年1月4日'],
+    ['fiveyear', '2026-01-31', '2026-2031', '2026年 — 2031年'],
   ]
-  for (const [planType, startDate, cycle] of moves)
-    expect(planOf({ ...before, planType, startDate }, view, before).cycle).toBe(cycle)
-  expect(timeText(before, view)).toBe('2026年3月9日 — 2026年3月15日')
+  for (const [planType, startDate, cycle, told] of moves) {
+    const form = { ...before, planType, startDate }
+    expect([planOf(form, view, before).cycle, timeText(form, view)]).toEqual([cycle, told])
+  }
+})
+
+test.each<[string, PlanKind, string, PlanKind, string]>([
+  ['2026-01-02', 'week', '2025-12-29', 'month', '2026-01'], // it began in December, and is still on
+  ['2026-01-02', 'week', '2025-12-22', 'month', '2025-12'], // that week is over
+  ['2026-01-20', 'month', '2026-01-01', 'week', '2026-W04'],
+  ['2026-01-20', 'month', '2026-02-01', 'week', '2026-W05'],
+  ['2026-01-20', 'fiveyear', '2026-01-01', 'month', '2026-01'],
+])('on %s, a plan for the %s of %s becomes one for the %s %s', (today, planType, startDate, kind, cycle) => {
+  const view = viewOn(today)
+  const form = { ...newPlanForm(view), planType, startDate }
+  expect(planOf(asKind(form, kind, view), view).cycle).toBe(cycle)
 })

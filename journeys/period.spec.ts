@@ -19,6 +19,10 @@ test('six months of periods predict the same on all screens, and one is mended',
     await expect(history(page)).toHaveCount(months)
     await expect(top(page)).toContainText('已记录为经期')
   }
+  // the list holds the newest six: any other is mended from its day
+  await button(page, '查看记录').click()
+  await expect(button(page, '删除')).toBeVisible()
+  await page.goBack()
 
   await expect.poll(async () => (await ask('period/list')).length).toBe(6)
   const { nextPredictedDate, avgCycleLength } = await ask('period/prediction')

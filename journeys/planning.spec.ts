@@ -82,13 +82,17 @@ test('a goal made under a second five-year plan stands there after a restart', a
   await card(page, '看房').getByText('看房').click()
   await dialog(page, '规划').getByRole('button', { name: '五年规划' }).click()
   await button(page, '月规划').click()
-  await dialog(page, '规划').getByRole('button', { name: '2026-01-01' }).click()
+  await dialog(page, '规划')
+    .getByRole('button', { name: /^\d{4}-/ })
+    .click()
   await dialog(page, '起始时间').getByText('2033年').dispatchEvent('click')
   await button(page, '确定').click()
   await expect(third).toHaveAttribute('aria-selected', 'true')
-  await expect(dialog(page, '规划').getByRole('button', { name: '2033-01-01' })).toBeVisible()
+  await expect(dialog(page, '规划').getByRole('button', { name: /^2033-/ })).toBeVisible()
   await button(page, '保存').click()
-  await expect.poll(() => ask('plan/list')).toMatchObject([{ planType: 2, planCycle: '2033-01' }, { planType: 4 }])
+  await expect
+    .poll(() => ask('plan/list'))
+    .toMatchObject([{ planType: 2, planCycle: expect.stringMatching(/^2033-\d\d$/) }, { planType: 4 }])
 })
 
 test('without a network from the start: the room of an exam, a tick, next week; another device has it once', async ({
@@ -105,6 +109,7 @@ test('without a network from the start: the room of an exam, a tick, next week; 
   await installed(page)
   await type(page, '/pages/schedule/week')
   await expect(top(page)).toContainText('高数期末')
+  await expect(button(page, /习题三.*未设置时间/)).toBeVisible()
   await page.waitForTimeout(1500) // copies are written a second after they change
 
   await context.setOffline(true)

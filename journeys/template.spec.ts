@@ -12,7 +12,8 @@ test('a public template makes a task for somebody else, once, and his rule runs'
   await button(page, '备忘').click() // texts stay, whatever is tapped
   await button(page, '任务').click()
   await expect(top(page).getByLabel('变量名')).toHaveValue('项目名')
-  await top(page).getByRole('switch').first().click()
+  await top(page).getByPlaceholder('任务描述，可使用变量').fill('{{date}}')
+  await top(page).getByRole('switch').first().click() // it stands below the new variable
   await button(page, '创建模板').dblclick()
   await expect(button(page, /查看模板详情：项目计划/)).toHaveCount(1)
 

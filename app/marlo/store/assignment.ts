@@ -16,6 +16,7 @@ import type { Fields, Id } from '#core/value'
 import { AssignmentApi } from '@/marlo/api/tallora/assignment'
 import { now } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
+import { useScheduleStore } from './schedule'
 
 const isTick = (data: Fields) => Object.keys(data).every(name => ['id', 'status'].includes(name))
 
@@ -36,7 +37,13 @@ export const useAssignmentStore = defineStore('assignment', () => {
     normalize: normalizeAssignment,
     references: { courseId: 'schedule' },
   })
-  const assignmentList = assignments.list
+  /** Under its course's present name; of one that is gone, under its last. */
+  const assignmentList = computed(() =>
+    assignments.list.value.map(assignment => {
+      const { name = assignment.courseName } = useScheduleStore().findSchedule(assignment.courseId) ?? {}
+      return name === assignment.courseName ? assignment : { ...assignment, courseName: name }
+    }),
+  )
 
   const filter = ref<AssignmentFilter>('all')
   const time = computed(() => toDateTimeString(now.value))

@@ -3,6 +3,7 @@ import { shallowRef } from 'vue'
 import type { PeriodSettings } from '#core/period-settings'
 import { normalizePeriodSettings, periodSettingsIn, withPeriodSettings } from '#core/period-settings'
 import { parseSettingsJson } from '#core/setting'
+import { changedFields, isEqual } from '#core/value'
 import { fetchSetting, saveSetting } from '@/marlo/service/profile-settings'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 
@@ -12,31 +13,38 @@ const key = 'tallora-period-settings'
 export const usePeriodSettingsStore = defineStore('period-settings', () => {
   const kept = parseSettingsJson(getStorageSync(key))
   const settings = shallowRef(normalizePeriodSettings(kept))
-  /** The server hasn't got the last change. */
-  let isUnsent = kept.isUnsent === true
+  /** As the server has them: what differs was changed here, and is still to be sent. */
+  let saved = normalizePeriodSettings(kept.isUnsent === true ? kept.saved : kept)
 
-  function keep(next: PeriodSettings, unsent: boolean) {
+  function keep(next: PeriodSettings, onServer: PeriodSettings) {
     settings.value = next
-    isUnsent = unsent
-    setStorageSync(key, JSON.stringify({ ...next, isUnsent: unsent }))
+    saved = onServer
+    setStorageSync(key, JSON.stringify({ ...next, saved, isUnsent: !isEqual(next, saved) }))
   }
 
+  /** What another device has changed meanwhile stays. */
   async function send() {
-    const sent = settings.value
-    const isSaved = await saveSetting(current => withPeriodSettings(current, sent))
-    if (isSaved && settings.value === sent) keep(sent, false)
+    let [sent, merged] = [settings.value, saved]
+    const isSaved = await saveSetting(current => {
+      sent = settings.value
+      merged = { ...periodSettingsIn(current), ...changedFields(saved, sent) }
+      return withPeriodSettings(current, merged)
+    })
+    if (isSaved) keep({ ...merged, ...changedFields(sent, settings.value) }, merged)
     return isSaved
   }
   function save(change: Partial<PeriodSettings>) {
-    keep({ ...settings.value, ...change }, true)
+    keep({ ...settings.value, ...change }, saved)
     return send()
   }
 
   async function load() {
-    if (isUnsent) return void (await send())
+    if (!isEqual(settings.value, saved)) return void (await send())
     const shown = settings.value
-    const saved = await fetchSetting()
-    if (saved && settings.value === shown) keep(periodSettingsIn(saved), false)
+    const setting = await fetchSetting()
+    if (!setting || settings.value !== shown) return
+    const told = periodSettingsIn(setting)
+    keep(told, told)
   }
 
   return { settings, save, load }

@@ -1,12 +1,11 @@
 import { defineStore } from 'pinia'
-import { computed, shallowRef } from 'vue'
+import { computed } from 'vue'
 import type { Day } from '#core/date'
 import { daysBetween } from '#core/date'
 import { buildPeriodPayload, normalizePeriod, type PeriodRecord } from '#core/period'
-import type { Cycle, PeriodPrediction } from '#core/period-cycle'
+import type { Cycle } from '#core/period-cycle'
 import {
   averageCycle,
-  normalizePrediction,
   oldestFirst,
   periodDays,
   periodMarks,
@@ -15,12 +14,10 @@ import {
   predictPeriod,
 } from '#core/period-cycle'
 import { flowChoices } from '#core/period-settings'
-import type { Draft, Envelope, Fields } from '#core/value'
-import { isOk, rowsOf } from '#core/value'
+import { type Draft, rowsOf } from '#core/value'
 import { PeriodApi } from '@/marlo/api/tallora/period'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
-import type { CallOptions } from '@/marlo/request'
 import { dataFrom } from './answers'
 import { usePeriodSettingsStore } from './period-settings'
 
@@ -29,7 +26,7 @@ export const usePeriodStore = defineStore('period', () => {
     dataType: 'period',
     tempPrefix: 'temp_period_',
     calls: {
-      list: listAndPrediction,
+      list: PeriodApi.getPeriodList,
       detail: PeriodApi.getPeriodDetail,
       create: PeriodApi.recordPeriod,
       update: PeriodApi.updatePeriod,
@@ -46,23 +43,8 @@ export const usePeriodStore = defineStore('period', () => {
   })
   const periodList = periods.list
 
-  /** As the server told it or, when nobody answers, by the same rules from what the device holds. */
-  const told = shallowRef<PeriodPrediction | null>()
-  const prediction = computed(() => (told.value === undefined ? predictPeriod(periodList.value) : told.value))
-  let latest = 0
-  async function getPrediction(): Promise<PeriodPrediction | null> {
-    const turn = ++latest
-    const reply = await PeriodApi.getPrediction({ silent: true, isKept: true, timeout: 10_000 })
-    if (turn !== latest) return prediction.value
-    if (!reply) told.value = undefined
-    else if (isOk(reply)) told.value = normalizePrediction(reply.data)
-    return prediction.value
-  }
-  /** Whoever needs the list, after waiting changes were sent say, needs what follows from it. */
-  async function listAndPrediction(query: Fields, options: CallOptions): Promise<Envelope | false> {
-    const [reply] = await Promise.all([PeriodApi.getPeriodList(query, options), getPrediction()])
-    return reply
-  }
+  /** The server reckons by the same rules, but may not have heard of what was just written here. */
+  const prediction = computed(() => predictPeriod(periodList.value))
 
   const cycle = computed<Cycle>(() => ({
     records: periodList.value,
@@ -118,7 +100,7 @@ export const usePeriodStore = defineStore('period', () => {
     addPeriodRecord: recordPeriod,
     updatePeriodRecord: periods.update,
     deletePeriodRecord: periods.remove,
-    getPrediction,
+    getPrediction: () => periods.fetchList().then(() => prediction.value),
     getFertileWindow: () => dataFrom(PeriodApi.getFertileWindow()),
     getSummary: (year: number, month: number) => dataFrom(PeriodApi.getSummary(year, month)),
     generateSummary: (year: number, month: number) => dataFrom(PeriodApi.generateSummary(year, month)),

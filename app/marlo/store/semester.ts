@@ -32,11 +32,11 @@ export const useSemesterStore = defineStore('semester', () => {
   const activeSemesters = computed(() => semesterList.value.filter(({ isArchived }) => !isArchived))
   const archivedSemesters = computed(() => semesterList.value.filter(({ isArchived }) => isArchived))
 
-  /** The server ends the former one by itself; without a network that has to be seen, too. */
+  /** An archived one comes back. The server ends the former one by itself; without a network it has to be seen. */
   async function setCurrentSemester(id: Id) {
     const former = semesterList.value.filter(semester => semester.isCurrent && !sameId(semester.id, id))
-    const changes = [{ id, isCurrent: true }, ...former.map(semester => ({ id: semester.id, isCurrent: false }))]
-    const [saved] = await Promise.all(changes.map(semesters.update))
+    const ended = former.map(semester => ({ id: semester.id, isCurrent: false }))
+    const [saved] = await Promise.all([{ id, isCurrent: true, isArchived: false }, ...ended].map(semesters.update))
     return saved ? currentSemester.value : null
   }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { normalizeSmartTemplate } from '#core/smartTemplate'
-import { dataOf, formOf, problemOf, rowsOf, variablesText } from './form'
+import { dataOf, formOf, namesIn, problemOf, rowsOf, variablesText } from './form'
 
 const form = (templateType: string, content: object = {}, variables = {}) =>
   formOf(normalizeSmartTemplate({ name: '模板', templateType, templateData: content, variables }))
@@ -22,11 +22,11 @@ test('of two rows with the same name the later one counts, one without a name do
 })
 
 test('rows follow the names in the texts, and nothing that was written in one is lost', () => {
-  const page = form('TASK', {}, { 自己写的: '' })
-  const found = new Set<string>()
+  const page = form('TASK', { title: '{{旧}}' }, { 自己写的: '' })
   const write = (title: string) => {
+    const before = namesIn(page)
     page.content.title = title
-    page.variables = rowsOf(page, found)
+    page.variables = rowsOf(page, namesIn(page), before)
     return page.variables.map(({ name }) => name)
   }
   expect(write('{{a}} {{b}}')).toEqual(['自己写的', 'a', 'b'])

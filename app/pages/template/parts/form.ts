@@ -91,14 +91,14 @@ export const variablesText = ({ variables }: Pick<TemplateForm, 'variables'>) =>
     ),
   )
 
-/** Each name in the texts has a row. One that came by itself, into `found`, goes when its name does. */
-export function rowsOf(form: TemplateForm, found: Set<string>) {
-  const names = variablesIn(recordOf(form))
+export const namesIn = (form: TemplateForm) => variablesIn(recordOf(form))
+
+/** Each name in the texts has a row, which goes when its name does, unless something was written in it. */
+export function rowsOf({ variables }: TemplateForm, names: readonly string[], before: readonly string[]) {
   const isOver = ({ name, defaultValue }: TemplateForm['variables'][number]) =>
-    found.has(name) && !defaultValue && !names.includes(name)
-  const rows = form.variables.filter(row => !isOver(row))
+    before.includes(name) && !defaultValue && !names.includes(name)
+  const rows = variables.filter(row => !isOver(row))
   const added = names.filter(name => !rows.some(row => row.name.trim() === name))
-  for (const name of added) found.add(name)
   return [...rows, ...added.map(name => ({ name, defaultValue: '' }))]
 }
 
