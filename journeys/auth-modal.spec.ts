@@ -1,7 +1,7 @@
 // Signing in and looking after an account without leaving the page that asked for it.
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { expect, seeToast, test } from './fixture'
 
 const popup = (page: Page) => page.getByRole('dialog', { name: '账号' })
@@ -52,6 +52,14 @@ test('a user resets a password, signs in, and changes number and password', asyn
   await open(page, 'changeMobile')
   await fill(page, { 密码: 'river-stone', 手机号: '13900139012' })
   await enterCode('13900139012')
+  // the answer gets lost; the code, which works once, has done its work all the same
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/update-mobile', loseAnswer, { times: 1 })
+  await tap(page, '确认')
+  await seeToast(page, '网络请求出错')
   await tap(page, '确认')
   await expect(popup(page)).toBeHidden()
 

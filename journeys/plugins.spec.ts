@@ -1,5 +1,5 @@
 // A plugin from the marketplace to the manager and back out again. None ever runs, and the app says so.
-import { button, card, expect, seeToast, signIn, test, top, type } from './fixture'
+import { button, card, dialog, expect, seeToast, signIn, test, top, type } from './fixture'
 
 test('a plugin is found, installed once, configured on this device and uninstalled', async ({ page, server }) => {
   const { ask } = await signIn(page, server.address)
@@ -28,6 +28,12 @@ test('a plugin is found, installed once, configured on this device and uninstall
   await top(page).getByRole('textbox', { name: '配置数据' }).fill('{"hour": 23}')
   await top(page).getByRole('switch', { name: '数据访问' }).click()
   await button(page, '保存配置').click()
+  await expect(button(page, '配置：睡眠日记')).toBeVisible()
+  await type(page, '/pages/index/profile')
+  await button(page, '退出登录').click()
+  await expect(dialog(page)).toContainText('只保存在这台设备上的插件配置会永久删除')
+  await dialog(page).getByRole('button', { name: '取消' }).click()
+  await type(page, '/pages/tallora/plugin-manager/index')
   await button(page, '配置：睡眠日记').click()
   await expect(top(page).getByRole('textbox', { name: '配置数据' })).toHaveValue('{"hour": 23}')
   await expect(top(page).getByRole('switch', { name: '数据访问' })).toBeChecked()

@@ -1,9 +1,18 @@
 // The account's own page: what can't be undone touches its user alone; and it can be read in every theme.
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { dialog, expect, keep, keys, seeToast, signIn, start, test, top } from './fixture'
 
 const row = (page: Page, name: string) => top(page).getByRole('button', { name })
 const confirm = (page: Page, name: string) => dialog(page).getByRole('button', { name }).click()
+/** Up to the last button, which it answers. */
+async function leave(page: Page) {
+  await start(page, '/#/pages/user/info')
+  await row(page, '注销账号').click()
+  await confirm(page, '确定注销')
+  await confirm(page, '我确定')
+  await dialog(page, '账号').getByLabel('密码').fill('1234')
+  return dialog(page, '账号').getByRole('button', { name: '注销', exact: true })
+}
 
 test('a user clears this device, and then ends the account', async ({ page, server }) => {
   const { userId } = await signIn(page, server.address)
@@ -25,14 +34,9 @@ test('a user clears this device, and then ends the account', async ({ page, serv
   expect(kept).toEqual(expect.arrayContaining([others, own, 'tallora_theme', 'token']))
   expect(kept.filter(key => /^(change|list|part|news):/.test(key))).toEqual([])
 
-  await start(page, '/#/pages/user/info')
   const refused = { code: 500, msg: '稍后再试', data: null }
   await page.route('**/member/user/delete', route => route.fulfill({ json: refused }))
-  await row(page, '注销账号').click()
-  await confirm(page, '确定注销')
-  await confirm(page, '我确定')
-  await dialog(page, '账号').getByLabel('密码').fill('1234')
-  const end = dialog(page, '账号').getByRole('button', { name: '注销', exact: true })
+  const end = await leave(page)
   await end.click()
   await seeToast(page, '稍后再试')
   await expect(page).toHaveURL(/user\/info$/)
@@ -41,6 +45,19 @@ test('a user clears this device, and then ends the account', async ({ page, serv
   await seeToast(page, '注销申请已提交')
   await expect(page).toHaveURL(/auth\/login$/)
   await expect.poll(() => keys(page)).toEqual([others, 'tallora_device_id', 'user-id'])
+})
+
+test('an account that ended without an answer leaves nothing on the device either', async ({ page, server }) => {
+  await signIn(page, server.address)
+  const end = await leave(page)
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/member/user/delete', loseAnswer, { times: 1 })
+  await end.click()
+  await seeToast(page, '注销申请已提交')
+  await expect.poll(() => keys(page)).toEqual(['tallora_device_id', 'user-id'])
 })
 
 /** Words, and what they stand on. */

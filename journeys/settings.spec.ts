@@ -1,7 +1,7 @@
 // What someone made his own, and what he lost and got back.
 import type { Page } from '@playwright/test'
 import { themes } from '../core/theme'
-import { button, dialog, expect, keys, seeToast, signIn, start, test, top, type } from './fixture'
+import { button, dialog, expect, installed, keys, seeToast, signIn, start, test, top, type } from './fixture'
 
 const answer = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
 const row = (page: Page, name: string) => top(page).getByRole('button', { name: new RegExp(`^${name}`) })
@@ -107,10 +107,32 @@ test('who signs out leaves nothing on the device, and takes his backup along as 
   expect(await ask('memo/list')).toMatchObject([{ title: '地址簿' }])
 })
 
-test('theme, type size and pictures are those chosen, after a restart too', async ({ page, server }) => {
+test('who signs out in a tunnel hears that only this phone will send what he wrote there', async ({
+  page,
+  server,
+  context,
+}) => {
   await signIn(page, server.address)
+  await installed(page)
+  await type(page, '/pages/memo/list')
+  await button(page, '新建备忘录').click()
+  await context.setOffline(true)
+  await dialog(page).getByPlaceholder('标题').fill('写信')
+  await dialog(page).getByRole('button', { name: '完成' }).click()
+  await expect(top(page)).toContainText('待同步')
+  await type(page, '/pages/user/setting')
+  await button(page, '退出登录').click()
+  await expect(dialog(page)).toContainText('有 1 项改动还没有同步，下次在这台设备上登录后才会上传')
+})
+
+test('theme, type size and pictures are those chosen, after a restart and on another phone too', async ({
+  page,
+  browser,
+  server,
+}) => {
+  const { mobile } = await signIn(page, server.address)
   const ground = () => page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--color-card'))
-  const textSize = () => page.evaluate(() => getComputedStyle(document.documentElement).fontSize)
+  const textSize = (phone = page) => phone.evaluate(() => getComputedStyle(document.documentElement).fontSize)
 
   await type(page, '/pages/user/setting')
   await row(page, '字体大小').click()
@@ -137,6 +159,10 @@ test('theme, type size and pictures are those chosen, after a restart too', asyn
   await start(page, '/#/pages/index/profile')
   await expect(top(page)).toContainText('秋天')
   expect([await ground(), await textSize()]).toEqual(['#111827', '20px'])
+  const other = await browser.newPage()
+  await signIn(other, server.address, mobile)
+  await expect.poll(() => textSize(other)).toBe('20px')
+  await other.close()
   await type(page, '/pages/index/apps')
   await expect(
     button(page, /课程表/)

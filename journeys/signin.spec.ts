@@ -44,7 +44,7 @@ test('a user registers, stays signed in after a reload, signs out and in again',
 
   await page.goto('/')
   await choose(page, '注册账号')
-  await fill(page, { 手机号: '13900139001', 密码: 'quiet-water' })
+  await fill(page, { 手机号: '13900139001', 密码: 'quiet-water-at-night' })
   await top(page).getByLabel('密码').press('Enter')
   await seeToast(page, '请先阅读并同意用户协议和隐私政策')
 
@@ -71,7 +71,7 @@ test('a user registers, stays signed in after a reload, signs out and in again',
   await fill(page, { 手机号: '13900139001', 密码: 'wrong' })
   await button(page, '登录').click()
   await seeToast(page, '手机号或密码不正确')
-  await fill(page, { 密码: 'quiet-water' })
+  await fill(page, { 密码: 'quiet-water-at-night' })
   await button(page, '登录').click()
   await expect(page).toHaveURL(/index\/schedule$/)
 })

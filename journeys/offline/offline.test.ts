@@ -317,6 +317,24 @@ test('what the server refuses stays to be seen and mended, and holds up nothing 
   expect(app.queue().totalCount).toBe(0)
 })
 
+test('what was refused goes out as it is once its user has done what the server asked for, and saves it again', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  line.network = 'none'
+  app.networkChanged()
+  const made = (await app.todo().createTask({ title: '写信' }))!
+  line.network = 'wifi'
+  line.fate = () => 'is refused'
+  await app.settle()
+  line.fate = () => 'arrives'
+  const refused = app.todo().findTask(made.id)!
+  expect(refused).toMatchObject({ syncState: 'refused' })
+  await app.todo().updateTask({ id: refused.id, before: refused })
+  await app.settle()
+  expect(titles(await user.tasks())).toEqual(['写信'])
+})
+
 test('a change of a kind that nobody declared is refused, and holds up no other', async () => {
   const user = await person()
   const app = await open()

@@ -306,7 +306,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const known = shown || opened ? { ...shown, ...opened, id: shown?.id ?? input.id } : undefined
     const id = nameOf(input.id)
     const { differing, before } = changedIn(kind, known, input)
-    if (shown && !Object.keys(differing).length) return shown
+    // what was refused is sent again: its user may have done what it asked for
+    const isRefused = shown?.syncState === 'refused'
+    if (shown && !isRefused && !Object.keys(differing).length) return shown
     const data: Fields = { id, ...differing, ...kind.adds?.(differing, { ...shown }) }
     const made = isTempId(data.next) && !find(data.next) ? { tempId: data.next } : {}
     // a long selection that moves to another day would push every text out of the history

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { isOwn } from '#core/rights'
-import type { Fields, Id } from '#core/value'
+import { type Fields, fieldsOf, type Id } from '#core/value'
 import { OneWrite } from '@/marlo/store/one-write'
 import { complain, isToastShown, loading, toast } from '@/phone/feedback'
 import { onLoad } from '@/phone/hooks'
@@ -86,7 +86,8 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
     if (!id.value) return create({ ...(copyOf(form.value) as Form & Fields), tempId: write.tempId }, write)
     const changed: Partial<Form> & Fields = copyOf(changes.value)
     // another device may have changed the record since it was loaded
-    return isTouched.value ? update({ ...changed, id: id.value, before: loaded.value }) : true
+    const isRefused = fieldsOf(loaded.value).syncState === 'refused'
+    return isTouched.value || isRefused ? update({ ...changed, id: id.value, before: loaded.value }) : true
   }
   const [submit, isSaving] = useBusy(async () => {
     const { saving = '保存中...', saved = id.value ? '更新成功' : '创建成功', failed = '保存失败，请重试' } = texts

@@ -1,6 +1,7 @@
-// What a device has to know of its user before any page asks: who he is, his lock, his theme and his points.
+// What a device has to know of its user before any page asks: who he is, his lock, his looks and his points.
 import { watch } from 'vue'
 import { userChanged } from '@/marlo/seams'
+import { setDisplay } from '@/marlo/service/display'
 import { fetchSetting, keepSetting } from '@/marlo/service/profile-settings'
 import { themeService } from '@/marlo/service/theme'
 import { signedInUser } from '@/marlo/session/session'
@@ -14,6 +15,7 @@ async function learn() {
   const setting = await fetchSetting()
   if (!setting || user !== signedInUser()) return
   keepSetting(setting)
+  setDisplay(setting.homeWidgets)
   void themeService.followTheme(setting.theme || setting.themeCode)
 }
 

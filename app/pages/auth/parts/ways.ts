@@ -81,6 +81,7 @@ export const ways: Record<WayName, Way> = {
         placeholder: '请输入密码',
         type: 'password',
         autocomplete: 'current-password',
+        max: 16, // a new one is cut there, too
         isValid: text => text !== '',
         complaint: '请输入密码',
       },

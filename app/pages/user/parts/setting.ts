@@ -24,8 +24,7 @@ export function useSetting() {
     if (!setting || turn !== turns) return
     const { theme, themeCode, homeWidgets } = setting
     isSynced.value = true
-    const { language, fontSize, fontFamily } = homeWidgets
-    setDisplay({ language, fontSize, fontFamily })
+    setDisplay(homeWidgets)
     await themeService.followTheme(theme || themeCode)
   }
 
