@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test'
-import { button, card, dialog, expect, seeToast, signIn, start, test, top } from './fixture'
+import { button, card, dialog, expect, seeToast, shop, signIn, start, test, top } from './fixture'
 
 /** The server does it, and nobody hears of that but the test. */
 async function loseAnswer(page: Page, path: string) {
@@ -53,6 +53,12 @@ test('someone recharges, buys by express and for pick-up, and bad lines cost him
   await button(page, /小明/).click()
   await expect(top(page).getByText('￥49.00').last()).toBeVisible() // 19 and 22, and 8 for the parcel
 
+  const [, trowel] = shop(server.dataDir, 'goods').match(/木柄小园艺铲.*\s+规格 (\d+)/)!
+  shop(server.dataDir, 'price', trowel!, '23')
+  await button(page, '提交订单').click()
+  await seeToast(page, '价格有变化')
+  await expect(top(page).getByText('￥50.00').last()).toBeVisible()
+
   const made = await loseAnswer(page, '/trade/order/create')
   await button(page, '提交订单').click()
   await seeToast(page, '网络')
@@ -84,9 +90,9 @@ test('someone recharges, buys by express and for pick-up, and bad lines cost him
   await field(page, '联系人').fill('小明')
   await field(page, '联系电话').fill('13800138000')
   await button(page, '提交订单').click()
-  await expect(top(page).getByText('余额: 56.00元')).toBeVisible()
+  await expect(top(page).getByText('余额: 55.00元')).toBeVisible()
   await payFromBalance(page)
   await expect(top(page).getByText('支付成功')).toBeVisible()
   await start(page, '/#/pages/pay/recharge')
-  await expect(top(page).getByText('37.00', { exact: true })).toBeVisible()
+  await expect(top(page).getByText('36.00', { exact: true })).toBeVisible()
 })

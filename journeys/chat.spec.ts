@@ -59,6 +59,16 @@ test('someone shows customer service an order and a picture, and finds the answe
   shop(server.dataDir, 'answer', String(userId), '请讲')
   await expect(messages.last()).toHaveText('请讲')
   await expect(messages).toHaveCount(5)
+
+  // he sees that it went out all the same, and says it once more
+  await page.route('**/kefu-message/send', loseAnswer, { times: 1 })
+  await field.fill('好的')
+  await button(page, '发送').click()
+  await expect(messages).toHaveCount(6)
+  await field.fill('')
+  await field.fill('好的')
+  await button(page, '发送').click()
+  await expect(messages).toHaveCount(7)
 })
 
 test('the questions stand in the shop’s menu, and the way back leads there', async ({ page }) => {

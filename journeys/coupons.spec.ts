@@ -1,4 +1,5 @@
-import { button, card, dialog, expect, signIn, start, test, top } from './fixture'
+import type { Route } from '@playwright/test'
+import { button, card, dialog, expect, signIn, start, test, top, type, write } from './fixture'
 
 test('someone signs in for points, takes a coupon, spends both, and has them back when he cancels', async ({
   page,
@@ -54,6 +55,26 @@ test('someone signs in for points, takes a coupon, spends both, and has them bac
   await expect(top(page).getByText('退回订单抵扣')).toBeVisible()
   await start(page, '/#/pages/coupon/list?type=geted')
   await expect(card(page, '见面礼')).toBeVisible()
+})
+
+test('a sign-in whose answer got lost doesn’t count for the next day', async ({ page, server }) => {
+  const { userId } = await signIn(page, server.address)
+  await start(page, '/#/pages/app/sign')
+  const lose = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/api/member/sign-in/record/create', lose, { times: 1 })
+  await button(page, '签到').click()
+  await expect(button(page, '已签到')).toBeDisabled()
+
+  write(server.dataDir, `UPDATE signIn SET date = date(date, '-1 day') WHERE owner = ${userId}`)
+  write(server.dataDir, `UPDATE point SET event = 'yesterday' WHERE owner = ${userId}`)
+  await type(page, '/pages/order/list')
+  await expect(top(page).getByText('暂无订单')).toBeVisible()
+  await page.goBack()
+  await button(page, '签到').click()
+  await expect(dialog(page, '签到成功')).toContainText('已连续打卡 2 天')
 })
 
 test('nothing is said to be empty or over without the shop’s word', async ({ page, server }) => {

@@ -2,7 +2,7 @@ import { type MembersOrder, orderStatus, type TradeOrder } from '#core/order'
 import { payChannelNames } from '#core/payOrder'
 import { groupBy, lookUp } from '#core/value'
 import { sql } from '../database'
-import { id, text } from '../fields'
+import { id, text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { missing, refuse } from '../refusal'
 import { routes } from '../routes'
@@ -45,8 +45,15 @@ export default routes('/trade/order', {
   },
   'POST /create': {
     valued: true,
-    body: { ...asked, remark: text(100).named('订单备注') },
-    run: ({ user, body: { remark, ...asked } }) => makeOrder(user, asked, remark),
+    body: {
+      ...asked,
+      remark: text(100).named('订单备注'),
+      /** What its buyer has seen that it costs, in money and in points. */
+      payPrice: whole.or(Infinity),
+      pointPrice: whole.or(Infinity),
+    },
+    run: ({ user, body: { remark, payPrice, pointPrice, ...asked } }) =>
+      makeOrder(user, asked, remark, { payPrice, pointPrice }),
   },
   'DELETE /cancel': { valued: true, query: { id }, run: ({ user, query }) => cancelOrder(user, query.id) },
   'PUT /receive': { valued: true, query: { id }, run: ({ user, query }) => receiveOrder(user, query.id) },

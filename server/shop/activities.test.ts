@@ -147,7 +147,7 @@ test('a flash sale sells in its slot, from its own stock, so many to each; the n
     (await ann.ask<PromotionActivity[]>(`GET /promotion/activity/list-by-spu-id?spuId=${spuOf(cup)}`)).data
 
   now = ten - 1
-  expect([(await settle(ann, wish(ann, 1))).msg, await tips()]).toEqual(['秒杀还没有开始', []])
+  expect([(await settle(ann, wish(ann, 1))).msg, await tips()]).toEqual(['现在不是秒杀时间', []])
   now = ten
   expect(await tips()).toMatchObject([{ id: seckillActivityId, type: 1 }])
   const refused: [object, string][] = [
@@ -171,7 +171,7 @@ test('a flash sale sells in its slot, from its own stock, so many to each; the n
   now = ten + 2 * hour
   const dora = await buyer()
   expect(await look(dora)).toMatchObject({ stock: 5, startTime: ten + 24 * hour })
-  expect((await settle(dora, wish(dora, 1))).msg).toBe('秒杀还没有开始')
+  expect((await settle(dora, wish(dora, 1))).msg).toBe('现在不是秒杀时间')
   now = ten + 24 * hour
   const eve = await buyer()
   expect((await settle(eve, wish(eve, 2))).data.price).toMatchObject({ payPrice: 8000 })

@@ -88,6 +88,16 @@ test('goods page, cart and order know one price, until the discount ends', async
   expect(await prices()).toEqual([undefined, 1000, 2000 + freightOf(2000)])
 })
 
+test('the price that activities compare theirs with is never below the one that the goods cost', async () => {
+  const { house, sell, shop } = await startShop(() => at)
+  const skuId = sell('杯子', 1000, 10)
+  const compared = (yuan: string) => {
+    shop('price', String(skuId), yuan)
+    return spus.get(house(), skus.get(house(), skuId).spuId).marketPrice
+  }
+  expect(['12', '9'].map(compared)).toEqual([1200, 1200])
+})
+
 test('a cart follows the shop, holds no more than there is, and loses what was ordered', async () => {
   const { house, sell, buyer } = await startShop(() => at)
   const [cup, lamp, pen] = [sell('杯子', 1000, 3), sell('灯', 2000, 5), sell('笔', 100, 5000)]

@@ -110,11 +110,17 @@ function receiverOf(member: Owner, { deliveryType, addressId, pickUpStoreId, rec
 
 const unpaidSince = (at: number) => sql`status = ${unpaid} AND createTime > ${at - payMinutes * 60_000}`
 
-export function makeOrder(member: Owner, asked: Asked, remark: string) {
+export function makeOrder(
+  member: Owner,
+  asked: Asked,
+  remark: string,
+  seen: Pick<TradeOrder, 'payPrice' | 'pointPrice'>,
+) {
   const receiver = receiverOf(member, asked)
   if (orders.count(member, unpaidSince(member.at)) >= mostUnpaid)
     refuse(`你有 ${mostUnpaid} 个订单还没有付款，请先付款或取消`)
   const { lines, taken: _, ...price } = settle(member, asked)
+  if (price.payPrice > seen.payPrice || price.pointPrice > seen.pointPrice) refuse('价格有变化，请确认后再提交')
   const { id } = orders.add(member, { ...price, ...receiver, remark })
   for (const line of lines) {
     takeFromStock(houseOf(member), line)

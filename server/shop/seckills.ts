@@ -41,7 +41,7 @@ sellAs(seckill, (member, { activityId, skuId, count }) => {
   const house = houseOf(member)
   const activity = seckills.first(house, { id: activityId }) ?? refuse('活动不存在或已结束')
   const { startTime } = nextSlot(member.at, slotOf(house, activity))
-  if (startTime > member.at) refuse('秒杀还没有开始')
+  if (startTime > member.at) refuse('现在不是秒杀时间')
   const { singleLimitCount, totalLimitCount } = activity
   if (singleLimitCount && count > singleLimitCount) refuse(`每单限购 ${singleLimitCount} 件`)
   if (totalLimitCount && boughtBy(member, activityId, startTime) + count > totalLimitCount)

@@ -50,6 +50,19 @@ test('an order is paid, sent and kept, and one thing of it comes back', async ()
   expect(() => shop('restock', request.no)).toThrow('售后状态已变')
 })
 
+test('nobody orders at a higher price than he has seen, in money or in points', async () => {
+  const [ann, cup] = [await buyer(), sell('杯子', 2500, 5)]
+  points.book(ann.member(), { amount: 4000, title: '签到', event: 'test' })
+  const wish = { ...ann.wish([cup, 1]), pointStatus: true }
+  const order = (seen: object) => ann.write('POST /trade/order/create', { ...wish, ...seen })
+  shop('price', String(cup), '30')
+  for (const seen of [{ payPrice: 0 }, { pointPrice: 2500 }])
+    expect((await order({ payPrice: 800, pointPrice: 3000, ...seen })).msg).toBe('价格有变化，请确认后再提交')
+  expect([stockOf(cup), points.of(ann.member())]).toEqual([5, 4000])
+  shop('price', String(cup), '20')
+  expect((await order({ payPrice: 800, pointPrice: 3000 })).code).toBe(0)
+})
+
 test('what is fetched in the store takes the code, and only after it is paid', async () => {
   const ann = await buyer()
   const receiver = { deliveryType: 2, pickUpStoreId: store, receiverName: '小明', receiverMobile: '13800000000' }
@@ -238,7 +251,7 @@ test('a script gets nothing below its price', async () => {
 
   // fields that aren't asked for are passed over, and a write that comes again counts once
   const again = { 'change-id': 'again' }
-  const cheap = { ...order, payPrice: 1, totalPrice: 1, status: 10, createTime: 0, price: 0, discountPrice: 2499 }
+  const cheap = { ...order, totalPrice: 1, status: 10, createTime: 0, price: 0, discountPrice: 2499 }
   const { data } = await eve.write<{ id: number }>(create, cheap, again)
   expect((await eve.write(create, cheap, again)).data).toEqual(data)
   expect(stockOf(cup)).toBe(2)

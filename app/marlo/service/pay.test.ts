@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
 const device = vi.hoisted(() => ({ requestPayment: vi.fn(), toast: vi.fn(), complain: vi.fn(), dialog: vi.fn() }))
-const app = vi.hoisted(() => ({ submitOrder: vi.fn(), redirect: vi.fn() }))
+const app = vi.hoisted(() => ({ submitOrder: vi.fn(), redirect: vi.fn(), pages: vi.fn() }))
 vi.mock('@/phone/payment', () => device)
 vi.mock('@/phone/feedback', () => device)
+vi.mock('@/phone/nav', () => app)
 vi.mock('@/marlo/api/pay/order', () => ({ PayOrderApi: app }))
 vi.mock('@/marlo/router', () => ({ router: app }))
 vi.mock('@/marlo/platform/provider', () => ({ useProvider: () => ({}) }))
@@ -11,7 +12,11 @@ vi.mock('@/marlo/platform/provider', () => ({ useProvider: () => ({}) }))
 import MallPay, { getPayMethods } from './pay'
 
 const opened = (displayContent = '') => ({ code: 0, msg: '', data: { displayContent } })
-beforeEach(() => void vi.resetAllMocks())
+const cashier = { route: 'pages/pay/index', query: { id: '5' } }
+beforeEach(() => {
+  vi.resetAllMocks()
+  app.pages.mockReturnValue([cashier])
+})
 
 test('only what the app can do, and the server allows, can be chosen', () => {
   const open = (...channels: string[]) =>
@@ -33,6 +38,18 @@ test.each([
   expect(await new MallPay(method, 'goods', 5).done).toBe(payState !== undefined)
   expect(app.redirect.mock.lastCall?.[1]).toEqual(payState && { id: 5, orderType: 'goods', payState })
   expect(device.toast.mock.lastCall?.[0]).toBe(told)
+})
+
+test('whoever has left the cashier isn’t led away from where he is', async () => {
+  app.submitOrder.mockResolvedValue(opened())
+  for (const top of [
+    { route: 'pages/chat/index', query: {} },
+    { ...cashier, query: { id: '6' } },
+  ]) {
+    app.pages.mockReturnValue([cashier, top])
+    await new MallPay('wallet', 'goods', 5).done
+  }
+  expect(app.redirect).not.toHaveBeenCalled()
 })
 
 test('a payment whose answer got lost is sent again under its id', async () => {

@@ -7,6 +7,7 @@ import { useProvider } from '@/marlo/platform/provider'
 import { router } from '@/marlo/router'
 import { OneWrite } from '@/marlo/store/one-write'
 import { complain, dialog, toast } from '@/phone/feedback'
+import { pages } from '@/phone/nav'
 import { requestPayment } from '@/phone/payment'
 
 export type OrderType = 'goods' | 'recharge'
@@ -63,8 +64,12 @@ export async function goBindWeixin() {
   if (await dialog({ title: '微信支付', content: '请先绑定微信再使用微信支付' })) await useProvider('wechat').bind?.()
 }
 
-export const goPayResult = (id: Id, orderType: OrderType, payState?: PayState) =>
-  router.redirect('/pages/pay/result', { id, orderType, payState })
+/** Whoever has left the cashier before it was paid stays where he is. */
+export function goPayResult(id: Id, orderType: OrderType, payState?: PayState) {
+  const top = pages().at(-1)
+  if (top?.route === 'pages/pay/index' && top.query.id === String(id))
+    router.redirect('/pages/pay/result', { id, orderType, payState })
+}
 
 /** Sent again, a payment whose answer got lost is the same one. */
 const submitting = new OneWrite()

@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useCartStore } from './cart'
 
-const calls = vi.hoisted(() => ({ getCartList: vi.fn(), updateCartCount: vi.fn() }))
+const calls = vi.hoisted(() => ({ getCartList: vi.fn(), updateCartCount: vi.fn(), addCart: vi.fn() }))
 vi.mock('@/marlo/api/trade/cart', () => ({ CartApi: calls }))
 
 const line = (id: number, selected: boolean, count = 1) => ({ id, selected, count, sku: { price: 250 } })
@@ -47,4 +47,14 @@ test('the newest answer counts, also after a refusal, and none that is older tha
   late(answer(line(1, true)))
   await last
   expect(cart.list).toEqual([])
+})
+
+test('what was added without an answer counts once when it is added again, and anew once the cart was seen', async () => {
+  const cart = useCartStore()
+  calls.addCart.mockResolvedValue(false)
+  calls.getCartList.mockResolvedValue(answer())
+  const add = () => cart.add({ id: 5, goods_num: 1 })
+  for (const tap of [add, add, cart.getList, add]) await tap()
+  const [first, again, anew] = calls.addCart.mock.calls.map(([, { changeId }]) => changeId)
+  expect([again === first, anew === first]).toEqual([true, false])
 })

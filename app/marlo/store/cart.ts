@@ -7,7 +7,8 @@ import { OneWrite } from './one-write'
 
 /** Rises with each question for the cart, and each new count: an answer to an older question is old itself. */
 let latest = 0
-const adding = new OneWrite()
+/** Where its answer got lost, the same again is the same one: until the cart has told whether it is in there. */
+let adding = new OneWrite()
 
 /** The shop's cart as the server last told it: each change goes there first. */
 export const useCartStore = defineStore('cart', {
@@ -26,6 +27,7 @@ export const useCartStore = defineStore('cart', {
       const reply = await CartApi.getCartList()
       if (turn !== latest) return true
       if (!isOk(reply)) return false
+      adding = new OneWrite()
       const { validList, invalidList } = reply.data as Record<'validList' | 'invalidList', CartItem[]>
       this.list = [...validList, ...invalidList]
       this.newList = validList
