@@ -1,7 +1,7 @@
 // A task's whole life: a line typed on the bus, and what each page does to it.
 import type { Page } from '@playwright/test'
 import { addDays, toDateString } from '#core/date'
-import { button, card, dialog, expect, installed, seeToast, signIn, test, titles, top, type } from './fixture'
+import { button, card, dialog, expect, installed, keys, seeToast, signIn, test, titles, top, type } from './fixture'
 
 const open = (page: Page, route: string) => type(page, `/pages/${route}`)
 const placeholder = (page: Page, text: string | RegExp) => top(page).getByPlaceholder(text)
@@ -108,13 +108,23 @@ test('a task goes through every page that edits it and loses nothing', async ({ 
 
 test('a line written on the first tab becomes what it says', async ({ page, server }) => {
   const { ask } = await signIn(page, server.address)
-  const write = async (line: string) => {
-    await button(page, '记一句').click()
-    await dialog(page, '记一句').getByRole('textbox').fill(line)
+  const field = dialog(page, '记一句').getByRole('textbox')
+  const send = async () => {
     await dialog(page, '记一句').getByRole('button', { name: '创建' }).dblclick()
     await expect(dialog(page, '记一句')).toBeHidden()
   }
-  await write('提醒我明天晚上9点给妈妈打电话')
+  const write = async (line: string) => {
+    await button(page, '记一句').click()
+    await field.fill(line)
+    await send()
+  }
+  await button(page, '记一句').click()
+  await field.fill('提醒我明天晚上9点给妈妈打电话')
+  await expect.poll(() => keys(page)).toContainEqual(expect.stringContaining('form:'))
+  await page.reload() // the phone ended the app
+  await button(page, '记一句').click()
+  await page.getByRole('button', { name: '继续编辑' }).click()
+  await send()
   await expect(card(page, '给妈妈打电话')).toBeVisible()
   const [dueDate, title] = [`${tomorrow}T21:00:00`, '给妈妈打电话']
   expect(await ask('task/list')).toMatchObject([{ title, dueDate, reminderTime: dueDate }])
@@ -124,6 +134,19 @@ test('a line written on the first tab becomes what it says', async ({ page, serv
   expect(await ask('account/list')).toMatchObject([{ remark: '午饭', amount: 25, categoryName: '餐饮' }])
   await write('备忘车停在B2层')
   expect(await ask('memo/list')).toMatchObject([{ content: '车停在B2层' }])
+})
+
+test('a line becomes what it was read as, though midnight has passed meanwhile', async ({ page, server }) => {
+  await page.clock.install({ time: '2025-12-31T23:59' })
+  const { ask } = await signIn(page, server.address)
+  await button(page, '记一句').click()
+  const sheet = dialog(page, '记一句')
+  await sheet.getByRole('textbox').fill('明天买牛奶')
+  await expect(sheet).toContainText('2026-01-01')
+  await page.clock.fastForward('02:00')
+  await sheet.getByRole('button', { name: '创建' }).click()
+  await expect(sheet).toBeHidden()
+  expect(await ask('task/list')).toMatchObject([{ title: '买牛奶', dueDate: '2026-01-01T00:00:00' }])
 })
 
 test('what is said becomes a record only after a look at it', async ({ page, server }) => {

@@ -63,3 +63,18 @@ test('what a phone did without a network counts as of then, and cancels nothing 
   expect(await detail(late)).toMatchObject({ status: 3, actualDuration: 25, startTime: '2027-03-10T10:00:00' })
   expect(await detail(present)).toMatchObject({ status: 1 })
 })
+
+test('a pause that comes late stops no session that another device resumed after it', async () => {
+  const { make, move, detail } = await someone()
+  at(0)
+  const id = await make()
+  await move('start', id)
+  at(10)
+  await move('pause', id)
+  at(12)
+  await move('resume', id)
+  at(14)
+  const late = { 'device-id': 'phone', 'made-at': String(start + 5 * 60_000) }
+  expect((await move('pause', id, late)).code).toBe(409)
+  expect(await detail(id)).toMatchObject({ status: 1, ranBefore: 600_000 })
+})

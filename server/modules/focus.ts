@@ -74,7 +74,10 @@ const route = (name: FocusMove) => ({
   run: ({ user, query }: { user: Owner; query: { id: number } }) => {
     const session = sessions.device.get(user, query.id)
     if (session.status === leadsTo[name]) return session // another device was faster
-    if (!canMove(session, name)) refuse('这次专注的状态已经变了', verdict.unread)
+    // a pause from a tunnel stops no session that another device has resumed since
+    const [at, , by] = sessions.written(user, session.id).status ?? [0, 0, '']
+    const isLate = by !== user.device?.id && at > user.at
+    if (isLate || !canMove(session, name)) refuse('这次专注的状态已经变了', verdict.unread)
     if (name === 'start')
       for (const other of sessions.find(user, sql`status IN ${[running, paused]} AND startTime <= ${user.now}`))
         move(user, other, 'cancel')

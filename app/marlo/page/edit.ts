@@ -51,6 +51,8 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
   const sayGoodbye = useFarewell()
 
   const loaded = shallowRef<unknown>()
+  /** What the user wrote over, where he goes on with what he had left. */
+  let former: object | undefined
   const isOwnRecord = computed(() => isOwn(loaded.value))
   async function load(id: string) {
     if (!options.form) return (loaded.value = await options.load(id))
@@ -69,7 +71,7 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
       console.error('[page]', error)
       state.value = 'error'
     }
-    if (state.value === 'ready') await begin(loaded.value)
+    if (state.value === 'ready') former = await begin(loaded.value)
   }
   onLoad(query => {
     id.value = query.id ?? ''
@@ -86,8 +88,9 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
     if (!id.value) return create({ ...(copyOf(form.value) as Form & Fields), tempId: write.tempId }, write)
     const changed: Partial<Form> & Fields = copyOf(changes.value)
     // another device may have changed the record since it was loaded
-    const isRefused = fieldsOf(loaded.value).syncState === 'refused'
-    return isTouched.value || isRefused ? update({ ...changed, id: id.value, before: loaded.value }) : true
+    const before = { ...fieldsOf(loaded.value), ...former }
+    const isRefused = before.syncState === 'refused'
+    return isTouched.value || isRefused ? update({ ...changed, id: id.value, before }) : true
   }
   const [submit, isSaving] = useBusy(async () => {
     const { saving = '保存中...', saved = id.value ? '更新成功' : '创建成功', failed = '保存失败，请重试' } = texts

@@ -196,10 +196,11 @@ test('what was left in a form is offered to its user, over the record as it is n
   storage.set('token', 'x')
   let record = { id: 5, title: '旧的', tags: ['家'] }
   const asked = () => phone.dialog.mock.calls.length
+  const update = vi.fn().mockResolvedValue({})
   async function openAs(user: number) {
     storage.set('user-id', user)
     phone.dialog.mockClear().mockResolvedValue(true)
-    const page = editPage('?id=5', { load: () => record })
+    const page = editPage('?id=5', { load: () => record, update })
     await vi.advanceTimersByTimeAsync(500)
     return page
   }
@@ -208,12 +209,14 @@ test('what was left in a form is offered to its user, over the record as it is n
   await vi.advanceTimersByTimeAsync(500)
   first.close() // without a word: the session is over
 
-  record = { ...record, tags: ['公司'] }
-  expect([(await openAs(2)).edit.form.title, asked()]).toEqual(['旧的', 0])
+  record = { ...record, title: '别处改的', tags: ['公司'] }
+  expect([(await openAs(2)).edit.form.title, asked()]).toEqual(['别处改的', 0])
   const second = await openAs(1)
   expect([second.edit.form, asked()]).toEqual([{ ...record, title: '写了一半' }, 1])
   void second.edit.submit()
   await vi.runAllTimersAsync()
+  // another device's title, which he hasn't read, isn't what he wrote over
+  expect(update.mock.lastCall).toEqual([{ id: '5', title: '写了一半', before: { ...record, title: '旧的' } }])
   expect([(await openAs(1)).edit.isTouched, asked()]).toEqual([false, 0])
 })
 

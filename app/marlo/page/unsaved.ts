@@ -45,7 +45,8 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
     timer = undefined
     // a new record is more than what was typed: its day was the one on screen
     const written = isNew ? form() : changes.value
-    if (key) keep([[key, isTouched.value ? { ...written } : undefined]]).catch(() => {})
+    const before = changedFields(form(), opened.value)
+    if (key) keep([[key, isTouched.value ? { ...written, before } : undefined]]).catch(() => {})
   }
   watch(changes, () => {
     timer ??= setTimeout(write, pause)
@@ -58,18 +59,24 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
     if (key) kept.write([[key, undefined]]).catch(() => {})
     key = ''
   }
-  /** The form shows this record, or a new one. A record goes by its first name, under which it may still wait. */
-  async function begin(record?: unknown) {
+  /**
+   * The form shows this record, or a new one. A record goes by its first name, under which it may still wait. Where the user
+   * goes on with what he had left, it answers what he wrote that over: another device may have changed it since.
+   */
+  async function begin(record?: unknown): Promise<object | undefined> {
     forget()
     opened.value = copyOf(form())
-    if (signedInUser() === undefined) return // samples are kept nowhere, and nobody sees what another one left
+    if (signedInUser() === undefined) return undefined // samples are kept nowhere, and nobody sees what another one left
     const { id = '', tempId } = fieldsOf(record)
     isNew = id === ''
     const place = placeOf(route, name, tempId || id)
     const left = await kept.get(place).catch(() => {})
-    if (isRecord(left) && (await wantsBack())) Object.assign(form(), left)
+    const { before, ...written } = isRecord(left) && (await wantsBack()) ? left : {}
+    if (isRecord(before)) opened.value = { ...opened.value, ...before }
+    Object.assign(form(), written)
     key = place
     if (left) write()
+    return isRecord(before) ? before : undefined
   }
   return { changes, isTouched, begin, forget }
 }
@@ -82,13 +89,19 @@ interface Sheet {
   /** Which record it shows, of a form that doesn't say so by itself. */
   record?: () => object | undefined
   name?: string
+  /** The user goes on with what he had left; this stood there when he wrote it. */
+  resumed?: (former: object) => void
 }
 /** The same for the form of a popup: it is saved or thrown away when that closes. */
 export function useUnsavedSheet<Form extends object>(
   form: () => Form,
-  { isOpen = inject(popupKey)!, record = () => undefined, name }: Sheet = {},
+  { isOpen = inject(popupKey)!, record = () => undefined, name, resumed = () => {} }: Sheet = {},
 ) {
   const { begin, forget } = useUnsaved(form, name)
-  watch(isOpen, open => open && begin(record() ?? form()), { immediate: true })
+  const start = async () => {
+    const former = await begin(record() ?? form())
+    if (former) resumed(former)
+  }
+  watch(isOpen, open => open && start(), { immediate: true })
   watch(isOpen, open => open || forget(), { flush: 'sync' }) // what stands in the popup is about to go
 }

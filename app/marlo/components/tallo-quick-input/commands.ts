@@ -51,9 +51,12 @@ const leave = (left: string, why: string): Outcome => {
   return { left }
 }
 
-/** Answers the record that was made, or the text that is left for the user to see to. */
-export async function runLine(line: string): Promise<Outcome> {
-  const { command, isSaid, record: draft } = readNow(line)
+/**
+ * Answers the record that was made, or the text that is left for the user to see to. What he saw it read as counts: later
+ * "明天" is another day.
+ */
+export async function runLine(line: string, reading = readNow(line)): Promise<Outcome> {
+  const { command, isSaid, record: draft } = reading
   if (command.startsWith('query')) return leave('', `暂不支持该指令: ${command}`)
   if (!draft) return leave(line, `指令解析失败：没有${command === 'add_account' ? '金额' : '内容'}`)
   const saver = savers[command]
