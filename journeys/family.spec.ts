@@ -1,6 +1,6 @@
 // A family of three: one list of what is to be done, one of what was spent, and everybody keeps his secrets.
 import type { Page } from '@playwright/test'
-import { button, card, dialog, expect, installed, seeToast, signIn, test, top, type } from './fixture'
+import { button, card, dialog, expect, installed, keys, seeToast, signIn, test, top, type } from './fixture'
 
 const confirm = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
 
@@ -95,7 +95,9 @@ test('two join by a link and by a code, share what is meant for all, and one is 
   await expect(card(second, '买菜')).toBeVisible()
   await type(second, '/pages/family/expenses')
   await expect(top(second).locator('dd')).toHaveText(['¥12.50', '1', '3'])
+  await make('account', { amount: 7.5, accountDate, type: 1, familyId: id })
   await guests[1]!.setOffline(false)
+  await expect(top(second).locator('dd')).toHaveText(['¥20.00', '2', '3'])
 
   await type(third, '/pages/family/tasks')
   await expect(card(third, '买菜')).toBeVisible()
@@ -104,17 +106,62 @@ test('two join by a link and by a code, share what is meant for all, and one is 
   await button(third, '保存').click()
   await type(first, '/pages/family/tasks')
   await expect(card(first, '浇花')).toBeVisible()
+  // whatever he is doing when he is removed, his phone keeps nothing of theirs
+  const copies = async () => (await keys(third)).filter(key => key.startsWith('part:') && key.includes('family'))
+  await type(third, '/pages/index/schedule')
+  await expect.poll(copies).not.toEqual([])
   await type(first, '/pages/family/members')
+  await first.route('**/remove-member*', async route => {
+    await route.fetch()
+    await route.abort() // the answer gets lost
+  })
   await button(first, /移除成员/)
     .last()
     .click()
   await confirm(first, '确定')
   await expect(button(first, /移除成员/)).toHaveCount(1)
-  await expect(top(third)).toContainText('未加入家庭')
-  await third.reload()
+  await expect.poll(copies).toEqual([])
+  await type(third, '/pages/family/tasks')
   await expect(top(third)).toContainText('未加入家庭')
   await type(first, '/pages/family/tasks')
   await expect(card(first, '买菜')).toBeVisible()
   await expect(card(first, '浇花')).toHaveCount(0)
   expect(await spouse.ask(`task/list?familyId=${id}`)).toHaveLength(1)
+})
+
+test('who loses his place in a team while he writes reads what still holds', async ({ page, server, browser }) => {
+  const { ask, make } = await signIn(page, server.address)
+  await make('team', { name: '产品组' })
+  const [{ id, inviteCode }] = await ask('team/list')
+  const others = await browser.newContext()
+  const other = await others.newPage()
+  await signIn(other, server.address)
+  await type(other, '/pages/tallora/team/list')
+  await button(other, '创建或加入团队').click()
+  await confirm(other, '加入团队')
+  await dialog(other, '加入团队').getByPlaceholder('输入邀请码').fill(inviteCode)
+  await confirm(other, '加入')
+  await expect(button(other, /产品组/)).toBeVisible()
+
+  await type(page, `/pages/tallora/team/members?id=${id}`)
+  const makeHim = async (role: string) => {
+    await button(page, /更改角色/).click()
+    await confirm(page, role)
+    await expect(button(page, /更改角色/)).toContainText(role)
+  }
+  await type(other, `/pages/todo/edit?teamId=${id}`)
+  await expect(top(other)).toContainText('团队 产品组')
+  await makeHim('观察者')
+  await expect(top(other)).not.toContainText('共享给')
+
+  await makeHim('管理员')
+  await type(other, `/pages/tallora/team/detail?id=${id}`)
+  await button(other, '编辑').click()
+  await expect(dialog(other, '编辑团队')).toBeVisible()
+  await makeHim('成员')
+  await button(page, /移除成员/).click()
+  await confirm(page, '确定')
+  await expect(top(other)).toContainText('你可能已不在其中')
+  await expect(dialog(other)).toHaveCount(0)
+  await others.close()
 })

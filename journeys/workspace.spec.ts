@@ -103,3 +103,39 @@ test('a space made in a tunnel is read by others while it is public, and its del
   await type(page, `/pages/workspace/page?id=${id}`)
   await expect(top(page)).toContainText('衣服')
 })
+
+test('a page made in a tunnel brings back its space, which another phone has deleted', async ({
+  page,
+  server,
+  context,
+  browser,
+}) => {
+  const { mobile, ask, make } = await signIn(page, server.address)
+  await type(page, '/pages/workspace/index')
+  await expect(top(page)).toContainText('还没有工作空间')
+  await make('workspace', { name: '旅行' })
+  await card(page, '旅行').getByText('旅行').click() // it hears what is new
+  await expect(top(page)).toContainText('还没有页面')
+  await context.setOffline(true)
+  await button(page, '新建页面').first().click()
+  await dialog(page).getByPlaceholder('输入页面标题').fill('路线')
+  await choose(page, '创建')
+  await expect(button(page, /路线/)).toBeVisible()
+
+  const others = await browser.newContext()
+  const other = await others.newPage()
+  await signIn(other, server.address, mobile)
+  await type(other, '/pages/workspace/index')
+  await button(other, '删除：旅行').click()
+  await choose(other, '确定')
+  await expect.poll(() => ask('workspace/list')).toEqual([])
+  // it hears of that before it has sent anything
+  await page.route('**/page/create*', async route => {
+    await expect(top(page)).toContainText('空间不存在')
+    await route.continue()
+  })
+  await context.setOffline(false)
+  await expect.poll(() => ask('page/list')).toHaveLength(1)
+  await expect(button(page, /路线/)).toBeVisible()
+  await others.close()
+})

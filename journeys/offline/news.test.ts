@@ -37,3 +37,21 @@ test('what others wrote is asked for as soon as it is heard of, until it has com
   await nextMinute()
   expect(titles()).toEqual(['做饭', '买菜'])
 })
+
+test('an app that was opened in a tunnel catches up with what was written meanwhile', async () => {
+  const user = await person()
+  const [phone, tablet] = [await device('phone'), await device('tablet')]
+  const other = await tablet.open()
+  other.signIn(await user.signIn())
+  await other.todo().createTask({ title: '买菜' })
+  phone.line.fate = () => 'is lost'
+  const app = await phone.open()
+  app.signIn(await user.signIn())
+  await app.todo().fetchTaskList()
+  expect(app.todo().taskList).toEqual([])
+
+  phone.line.fate = () => 'arrives'
+  const { tellNews } = await import('@/marlo/service/reminders')
+  await tellNews()
+  await expect.poll(() => app.todo().taskList.length).toBe(1)
+})

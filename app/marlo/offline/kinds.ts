@@ -52,6 +52,8 @@ export interface KnownKind {
   read(): readonly object[]
   /** Resolves when the device's copy has been read. */
   opened(): Promise<void> | undefined
+  /** Nobody answered when it was last asked for: what is new in it was never told. */
+  isBehind(): boolean
   /** Fetches it, or takes what the device holds; `false` when neither is to be had. */
   open(): Promise<boolean>
   /** The record as it is shown, by any of its ids. */

@@ -183,6 +183,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const upTo = () =>
     version || records.value.reduce((last, record) => Math.max(last, toNumber(record.version)), Number(hasWritten()))
 
+  /** Nobody answered when it was last asked for. */
+  let isBehind = false
   let turns = 0
   let running: { query: string; load: Promise<Item[]> } | undefined
   /** Who asks for the same list meanwhile gets the same answer. */
@@ -223,6 +225,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       if (reply && reply.code === 0) await showBeginning(rowsOf(reply.data))
       if (isLeft()) return list.value
       if (!isLatest()) return running?.load ?? list.value
+      isBehind = !reply
       failed.value = reply ? reply.code !== 0 : !isKnown && (isBeginning.value || !list.value.length)
       if (!reply || failed.value) return reply ? [] : list.value
       query.value = asked
@@ -363,6 +366,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     calls,
     read: () => list.value,
     opened: () => open(),
+    isBehind: () => isBehind,
     open: async () => (await openList()) && isKnown,
     find,
     payload: record => kind.payload({ ...record }),

@@ -32,7 +32,7 @@ export function hearNews(counts: unknown) {
   const before = heard ?? counts
   heard = counts
   const moved = Object.keys({ ...before, ...counts }).filter(name => (before[name] ?? 0) !== (counts[name] ?? 0))
-  for (const name of moved) if (kinds.has(name)) due.add(name)
+  for (const [name, kind] of kinds) if (moved.includes(name) || kind.isBehind()) due.add(name)
   if (due.size) void inTurn(ask)
   if (moved.length) newsCame.run(new Set(moved.map(name => name.split(' ', 1)[0]!)))
 }

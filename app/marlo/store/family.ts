@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { accountType, normalizeAccountEntry } from '#core/account'
 import { normalizeCourse } from '#core/course'
 import {
@@ -11,12 +11,24 @@ import {
 } from '#core/family'
 import { isOwn } from '#core/rights'
 import { normalizeTask } from '#core/task'
-import { type Fields, fieldsOf, type Id, idOf, isOk, isRecord, rowsOf, sameId, textOf } from '#core/value'
+import {
+  type Envelope,
+  type Fields,
+  fieldsOf,
+  type Id,
+  idOf,
+  isOk,
+  isRecord,
+  rowsOf,
+  sameId,
+  textOf,
+} from '#core/value'
 import { AccountApi } from '@/marlo/api/tallora/account'
 import { FamilyApi } from '@/marlo/api/tallora/family'
 import { ScheduleApi } from '@/marlo/api/tallora/schedule'
 import { TaskApi } from '@/marlo/api/tallora/task'
 import { remembered, rememberList } from '@/marlo/offline/copies'
+import { newsCame } from '@/marlo/seams'
 import { lastUser } from '@/marlo/session/session'
 import { recordFrom, rowsFrom } from './answers'
 import { OneWrite } from './one-write'
@@ -47,6 +59,7 @@ const parts = {
   },
 }
 export type FamilyPart = keyof typeof parts
+const partNames = Object.keys(parts) as FamilyPart[]
 type Parts = { [Part in FamilyPart]: ReturnType<(typeof parts)[Part]['read']> }
 /** A part that is missing was never told. */
 interface Known extends Partial<Parts> {
@@ -59,7 +72,7 @@ function readKnown(copy: unknown): Known {
   return {
     id: idOf(id),
     family: normalizeFamily(family),
-    ...Object.fromEntries((Object.keys(parts) as FamilyPart[]).flatMap(read)),
+    ...Object.fromEntries(partNames.flatMap(read)),
   }
 }
 
@@ -109,9 +122,12 @@ export const useFamilyStore = defineStore('family', () => {
     return { rows, isNewest: turns.get(what) === turn }
   }
   let isTold = false
-  async function fetchFamilyList() {
+  let latestList: Promise<Family[]>
+  const fetchFamilyList = () => (latestList = askForList())
+  async function askForList() {
     const { rows, isNewest } = await ask('list', FamilyApi.getFamilyList(remembered))
-    if (!rows || !isNewest) return familyList.value
+    if (!isNewest) return latestList // it may lack a family that this one still told of
+    if (!rows) return familyList.value
     isTold = true
     known.value = rows.map(row => {
       const family = normalizeFamily(row)
@@ -124,6 +140,18 @@ export const useFamilyStore = defineStore('family', () => {
     const { rows, isNewest } = await ask(`${part} ${id}`, parts[part].ask(id))
     if (rows && isNewest) change(id, () => ({ [part]: parts[part].read(rows) }))
     return rows !== null || find(id)?.[part] !== undefined
+  }
+  /** Who leaves takes along what he shared, and keeps nothing of the others: whichever page is open, none of it stays here. */
+  async function followMembers() {
+    for (const { id } of await fetchFamilyList())
+      for (const part of partNames) if (find(id)?.[part]) void fetchPart(part, id)
+  }
+  onScopeDispose(newsCame.join(kinds => kinds.has('member') && void followMembers()))
+  /** Of a write whose answer got lost nobody knows whether it was done: what stands now is asked for. */
+  async function settled<Reply extends Envelope | false>(write: Promise<Reply>) {
+    const reply = await write
+    if (!isOk(reply)) void followMembers()
+    return reply
   }
   /** For a family's page: what the device holds is there at once. Answers `false` when something it needs isn't to be had. */
   async function openFamily(...needed: FamilyPart[]) {
@@ -164,17 +192,17 @@ export const useFamilyStore = defineStore('family', () => {
     return isGone
   }
   async function leaveFamily(id: Id) {
-    const isGone = isOk(await FamilyApi.leaveFamily(id))
+    const isGone = isOk(await settled(FamilyApi.leaveFamily(id)))
     if (isGone) drop(id)
     return isGone
   }
   async function refreshInviteCode(id: Id) {
-    const code = textOf((await recordFrom(FamilyApi.refreshInviteCode(id)))?.inviteCode)
+    const code = textOf((await recordFrom(settled(FamilyApi.refreshInviteCode(id))))?.inviteCode)
     if (code) change(id, ({ family }) => ({ family: { ...family, inviteCode: code } }))
     return code
   }
   async function updateMemberRole(id: Id, userId: Id, role: string) {
-    const told = await recordFrom(FamilyApi.updateMemberRole(id, userId, role))
+    const told = await recordFrom(settled(FamilyApi.updateMemberRole(id, userId, role)))
     if (!told) return null
     const member = normalizeFamilyMember(told)
     change(id, ({ members = [] }) => ({
@@ -184,7 +212,7 @@ export const useFamilyStore = defineStore('family', () => {
   }
   /** By the id of his membership. The family has another code afterwards. */
   async function removeMember(id: Id, memberId: Id) {
-    const reply = await FamilyApi.removeMember(id, memberId)
+    const reply = await settled(FamilyApi.removeMember(id, memberId))
     if (!isOk(reply)) return false
     if (isRecord(reply.data)) put(reply.data)
     change(id, ({ members = [] }) => ({ members: members.filter(each => !sameId(each.id, memberId)) }))

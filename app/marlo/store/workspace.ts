@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
+import type { Change } from '#core/change'
 import { finder, groupBy, type Id, isOk, sameId } from '#core/value'
 import {
   type Block,
@@ -26,6 +27,7 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     calls: SpaceApi,
     payload: toWorkspacePayload,
     normalize: normalizeWorkspace,
+    saved: (change, { id }) => learn(change, spaces.find(id)),
   })
   const pages = offlineRecords<WorkspacePage>({
     dataType: 'page',
@@ -33,6 +35,7 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     payload: toPagePayload,
     normalize: normalizeWorkspacePage,
     references: { workspaceId: 'workspace', parentId: 'page' },
+    saved: (change, { id, workspaceId }) => learn(change, pages.find(id), spaces.find(workspaceId)),
   })
   const blocks = offlineRecords<Block>({
     dataType: 'block',
@@ -40,6 +43,9 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     payload: toBlockPayload,
     normalize: normalizeBlock,
     references: { pageId: 'page', parentBlockId: 'block' },
+    saved(change, { id, pageId, parentBlockId }) {
+      learn(change, blocks.find(id), pages.find(pageId), !parentBlockId || blocks.find(parentBlockId))
+    },
   })
 
   const workspacesWith = (isMeant: (workspace: Workspace) => unknown) =>
@@ -80,14 +86,10 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     const opened = await Promise.all([spaces, pages, blocks].map(kind => kind.openList()))
     return opened.every(Boolean)
   }
-  /** For a text the server brings back what another device deleted, with all around it. Here that is no longer known. */
-  const updating =
-    <Changes extends { id: Id }, Saved>(kind: { find(id: Id): unknown; update(changes: Changes): Promise<Saved> }) =>
-    async (changes: Changes) => {
-      const saved = await kind.update(changes)
-      if (saved && !kind.find(changes.id)) void openAll()
-      return saved
-    }
+  /** What another device deleted the server brings back for what is written there. Here that is no longer known. */
+  function learn({ operation }: Change, ...known: unknown[]) {
+    if (operation !== 'delete' && known.includes(undefined)) void openAll()
+  }
   /** Whether the page is a favourite now. */
   async function togglePageFavorite(id: Id) {
     const page = pages.find(id)
@@ -124,7 +126,7 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     fetchWorkspaceList: spaces.fetchList,
     fetchWorkspaceDetail: spaces.fetchDetail,
     createWorkspace: spaces.create,
-    updateWorkspace: updating(spaces),
+    updateWorkspace: spaces.update,
     deleteWorkspace: spaces.remove,
     fetchPublicWorkspaceList,
     favoriteWorkspaces,
@@ -139,7 +141,7 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     findPage: pages.find,
     fetchPageDetail: pages.fetchDetail,
     createPage: pages.create,
-    updatePage: updating(pages),
+    updatePage: pages.update,
     deletePage: pages.remove,
     togglePageFavorite,
     fetchTrashPageList,
@@ -154,7 +156,7 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     findBlock: blocks.find,
     fetchBlockDetail: blocks.fetchDetail,
     createBlock: blocks.create,
-    updateBlock: updating(blocks),
+    updateBlock: blocks.update,
     deleteBlock: blocks.remove,
     toggleTodoChecked,
     blocksByPage,

@@ -30,7 +30,12 @@ export function useSheetForm<Form extends object>({
   let opened = blank
   let changed: object | undefined
   // a page and a block on it may have the same number
-  useUnsavedSheet(() => form.value as Form, { isOpen, record: () => changed, name: names.join(' ') })
+  useUnsavedSheet(() => form.value as Form, {
+    isOpen,
+    record: () => changed,
+    name: names.join(' '),
+    resumed: former => (opened = { ...opened, ...former }),
+  })
 
   function open(record?: Form & { id: Id }) {
     changed = record

@@ -1,4 +1,5 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
+import { isTrouble } from '#core/change'
 import { canManageMember } from '#core/group'
 import { isOwn } from '#core/rights'
 import { normalizeTask, type Task } from '#core/task'
@@ -8,6 +9,7 @@ import { TaskApi } from '@/marlo/api/tallora/task'
 import { TeamApi } from '@/marlo/api/tallora/team'
 import { helper } from '@/marlo/helper'
 import { useGuardedPage } from '@/marlo/page/guarded'
+import { isHeard } from '@/marlo/service/news'
 import { lastUser } from '@/marlo/session/session'
 import { groupTasks } from '@/marlo/store/groupTask'
 import { useTodoStore } from '@/marlo/store/todo'
@@ -26,7 +28,8 @@ interface Known {
 
 /** The team that the page's address names, with its people and all that it has to do. */
 export function useTeam() {
-  const { id = '' } = usePage().query
+  const page = usePage()
+  const { id = '' } = page.query
   const known = shallowRef<Known>()
   let latest = 0
   const { state, reload } = useGuardedPage(
@@ -39,7 +42,7 @@ export function useTeam() {
         useTodoStore().openTaskList(),
       ])
       if (turn !== latest) return
-      if (team && !isOk(team)) known.value = undefined // he is no longer in it
+      if (team && !isOk(team) && !isTrouble(team.code)) known.value = undefined // he is no longer in it
       if (!isOk(team) || !isOk(members) || !isOk(tasks)) return false
       known.value = {
         team: normalizeTeam(team.data),
@@ -52,6 +55,7 @@ export function useTeam() {
     },
     { standsOn: ['group', 'member', 'task'] },
   )
+  watch(isHeard, isOpen => isOpen && page.shown && void reload()) // it may have been opened in a tunnel
   const members = computed(() => known.value?.members ?? [])
   const me = computed(() => members.value.find(({ userId }) => sameId(userId, lastUser())))
   return {
