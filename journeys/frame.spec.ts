@@ -6,6 +6,8 @@ test('the shortcut menu leads into the shop, and the bar back from there', async
   await signIn(page, server.address) // the cart is somebody's
   await start(page, '/#/pages/sync/test')
   await expect(button(page, '首页')).toBeVisible() // nothing to go back to
+  await page.keyboard.press('Tab')
+  await expect(page.locator('button:focus')).toHaveCSS('outline-style', 'solid') // seen by who moves by keys
   await button(page, '快捷菜单').click()
   await button(page, '购物车').click()
   await expect(page).toHaveURL(/pages\/index\/cart$/)

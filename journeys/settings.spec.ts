@@ -175,4 +175,10 @@ test('theme, type size and pictures are those chosen, after a restart and on ano
   await answer(page, '确定')
   await expect(top(page)).toContainText('暂无自定义主题')
   expect(await ground()).toBe('#ffffff')
+
+  await page.addStyleTag({ content: ':root { font-size: 24px }' }) // as large as an iPhone was told to write
+  await type(page, '/pages/user/setting')
+  await row(page, '字体大小').click()
+  await answer(page, '大')
+  await expect.poll(textSize).toBe('27px')
 })

@@ -20,8 +20,8 @@ function fingerprint(paths, salt = '') {
 }
 
 /** Runs `steps` unless `stamp` says that they last succeeded for the same inputs. */
-function ensure(title, stamp, inputs, steps) {
-  const now = fingerprint(inputs, `${process.version} ${process.platform} ${process.arch}`)
+function ensure(title, stamp, inputs, steps, settings = []) {
+  const now = fingerprint(inputs, [process.version, process.platform, process.arch, ...settings].join(' '))
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return
   console.log(title)
   rmSync(stamp, { force: true }) // what is left after a failure fits no state of the inputs
@@ -49,4 +49,8 @@ if (process.argv[2] !== 'install')
     'dist/.ready',
     ['index.html', 'package-lock.json', 'app', 'core', 'server', 'vite.config.ts'],
     [vite, [...vite, '--ssr']],
+    Object.entries(process.env)
+      .filter(([name]) => name.startsWith('VITE_'))
+      .sort()
+      .map(setting => setting.join('=')),
   )

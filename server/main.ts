@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { setPriority } from 'node:os'
 import process from 'node:process'
 import { createServer } from './app'
@@ -79,6 +80,7 @@ async function serve() {
 }
 
 function copy() {
+  if (!existsSync(dataDir)) throw new Trouble(`没有数据文件夹 ${dataDir}：请检查 DATA_DIR。`)
   setPriority(19) // people come first
   makeCopy(dataDir, recordKey)
 }

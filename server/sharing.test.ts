@@ -26,7 +26,7 @@ const remarks = records(
   { shared: { maker: ['noticeId', 'replyTo', 'title'] } },
 )
 const wishes = records(
-  'wish',
+  'sampleWish',
   { title: text(20).byHand, familyId: id.or(null).tiedTo('group') },
   {
     offline: true,
@@ -161,7 +161,7 @@ const cases = [
     stranger: [seen, seen, done, forbidden, forbidden, forbidden],
   },
   {
-    kind: 'wish',
+    kind: 'sampleWish',
     path: '/wish',
     record: { title: '去海边' },
     by: { list: 'list', search: 'list?title=去' },

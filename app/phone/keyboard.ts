@@ -17,8 +17,8 @@ function fitAbove(view: VisualViewport) {
 export function watchKeyboard() {
   const view = visualViewport
   if (view) for (const name of ['resize', 'scroll']) view.addEventListener(name, () => fitAbove(view))
-  // the ring is for who moves by keys; WebKit draws it after a tap, too
+  // the ring is for who moves by keys, not for what a tap or the app itself gives the focus to
   const { classList } = document.documentElement
-  addEventListener('pointerdown', () => classList.add('tapped'), true)
-  addEventListener('keydown', () => classList.remove('tapped'), true)
+  addEventListener('pointerdown', () => classList.remove('keyed'), true)
+  addEventListener('keydown', ({ key }) => /^(Tab|Arrow)/.test(key) && classList.add('keyed'), true)
 }

@@ -1,9 +1,15 @@
 import { amber, band, blue, green, grey, lighter, mix, orange, pink, red, scene, tile, violet } from '../shapes.mjs'
 
+/** Drawn, not written: letters look different on each machine. */
+const digits = {
+  1: 'M14 17.4l2.4-1.8v8.8',
+  2: 'M13.2 17.9a2.8 2.8 0 1 1 4.9 1.9l-4.9 4.6h5.8',
+  3: 'M13.3 15.8h5.3l-3 3.3a2.7 2.7 0 1 1-2.5 3.9',
+}
 const medal = (place, color) => ({
   width: 32,
   height: 32,
-  body: `<path d="M9 2h6l3 9-5 2zM23 2h-6l-3 9 5 2z" fill="${blue}"/><circle cx="16" cy="20" r="10.5" fill="${color}"/><circle cx="16" cy="20" r="8" fill="${lighter(color, 0.35)}"/><text x="16" y="24.2" font-family="sans-serif" font-size="12" font-weight="700" text-anchor="middle" fill="${mix(color, '#000000', 0.45)}">${place}</text>`,
+  body: `<path d="M9 2h6l3 9-5 2zM23 2h-6l-3 9 5 2z" fill="${blue}"/><circle cx="16" cy="20" r="10.5" fill="${color}"/><circle cx="16" cy="20" r="8" fill="${lighter(color, 0.35)}"/><path d="${digits[place]}" fill="none" stroke="${mix(color, '#000000', 0.45)}" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"/>`,
 })
 
 export default {

@@ -98,8 +98,9 @@ async function fill(user: Person) {
   const pageId = await make('page', { workspaceId, title: '清单' })
   const parentBlockId = await make('block', { pageId, blockType: 'toggle', content: '衣服' })
   await make('block', { pageId, parentBlockId, blockType: 'todo', content: '雨衣', isChecked: true })
-  for (const kind of ['memo', 'countdown', 'diary', 'plan', 'exam'])
-    await make(kind, { title: kind, examDate: '2027-01-09' })
+  // the others, a new one too, need no more than a title
+  for (const kind of declaredKinds.keys())
+    if (!(await listOf(user, pathOf(kind))).length) await make(kind, { title: kind, examDate: '2027-01-09' })
 }
 async function readable(user: Person) {
   const lists = [...declaredKinds.keys()].map(async kind => [kind, await listOf(user, pathOf(kind))] as const)

@@ -3,7 +3,7 @@ import { reactive } from 'vue'
 import { dateLanguage } from '#core/month'
 import { userChanged } from '@/marlo/seams'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
-import { styleRoot } from '@/phone/root'
+import { scaleText, styleRoot } from '@/phone/root'
 
 export const languages = [
   { value: 'zh-CN', text: '简体中文' },
@@ -11,10 +11,10 @@ export const languages = [
 ]
 /** "中" is the phone's own text size, and the others are measured by it. */
 export const fontSizes = [
-  { value: 'small', text: '小', size: '87.5%' },
-  { value: 'medium', text: '中', size: '' },
-  { value: 'large', text: '大', size: '112.5%' },
-  { value: 'xlarge', text: '特大', size: '125%' },
+  { value: 'small', text: '小', size: 0.875 },
+  { value: 'medium', text: '中', size: 1 },
+  { value: 'large', text: '大', size: 1.125 },
+  { value: 'xlarge', text: '特大', size: 1.25 },
 ]
 /** The first names are for digits and Latin letters, those behind them bring Chinese. */
 export const fontFamilies = [
@@ -42,9 +42,8 @@ dateLanguage.read = () => display.language
 /** Once at the start, and whenever something else is chosen. */
 export function showDisplay() {
   const { size } = fontSizes.find(({ value }) => value === display.fontSize)!
+  scaleText(size)
   styleRoot({
-    '--tl-font-size': size,
-    'font-size': size && 'var(--tl-font-size)',
     '--tl-font-family': fontFamilies.find(({ value }) => value === display.fontFamily)!.fonts,
   })
 }
