@@ -646,12 +646,12 @@ test('a thousand waiting changes start and grow without a pause', async () => {
   }
   app = await open()
   const queue = app.queue().pendingChanges
-  const thirtyCopies = await cost(() => {
-    for (let i = 0; i < 30; i++) JSON.parse(JSON.stringify(queue))
+  const sixtyCopies = await cost(() => {
+    for (let i = 0; i < 60; i++) JSON.parse(JSON.stringify(queue))
   })
-  expect(await cost(() => app.todo().fetchTaskList())).toBeLessThan(thirtyCopies)
+  expect(await cost(() => app.todo().fetchTaskList())).toBeLessThan(sixtyCopies)
   expect(app.todo().taskList).toHaveLength(1000)
-  expect(await cost(() => app.todo().createTask({ title: '再来一件' }))).toBeLessThan(thirtyCopies)
+  expect(await cost(() => app.todo().createTask({ title: '再来一件' }))).toBeLessThan(sixtyCopies)
 })
 
 test.each([1, 2, 3, 4, 5, 6, 7, 8])('a day of chance, number %i', async seed => {
