@@ -1,7 +1,7 @@
 // Two phones of one user write to the same record: nothing that anybody typed is lost, and each is told.
 import { expect, test } from 'vitest'
 import type { Id } from '#core/value'
-import { startWorld } from './device'
+import { pause, startWorld } from './device'
 
 const { device, person } = await startWorld()
 
@@ -33,6 +33,7 @@ test('a text that was rewritten in a tunnel, while another device corrected a wo
   await other.diaries().fetchDiaryList()
   travel(phone, app, 'none')
   await app.diaries().updateDiary({ id, content: '和妈妈去了海边，风很大', tags: ['海', '妈妈'] })
+  await pause(50) // the newer text holds, and devices know the time to some milliseconds
   await other.diaries().updateDiary({ id, content: '去了海滩', tags: ['海', '夏天'] })
 
   for (const each of [app, other]) each.told.length = 0
