@@ -91,7 +91,8 @@ test('ids go on, a device hears what it alone holds, and gives it back once, as 
   expect((await list('diary')).data.map(({ id }) => id)).toEqual([last])
 
   // the same copy is put back once more: of what was written after each loss, one phone holds this and one that
-  const replaced = [{ field: 'content', text: '同一刻', at: 1_798_800_000_000.001, deviceId: 'a' }]
+  const texts = ['同一刻', '一', '二', '三', '四', '五']
+  const replaced = texts.map((text, i) => ({ field: 'content', text, at: 1_798_800_000_000.001 + i, deviceId: 'a' }))
   const held: Fields[] = []
   for (const word of ['船', '灯']) {
     await restart(copy)

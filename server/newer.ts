@@ -20,12 +20,15 @@ export const isUnread = ({ device }: Owner, name: string, [, version, by]: Writt
 const mostReplaced = 10
 /** The last that were written, each once, but for what stands there again. */
 export function lastTexts(texts: readonly Replaced[], row: Fields, fields: Shape) {
-  const replaced = [...texts].sort((a, b) => a.at - b.at) // a device may send an old one late
-  const last = replaced.filter(({ field, text }, i) => {
-    const later = replaced.slice(i + 1).filter(each => each.field === field)
-    const isThere = fields[field]?.typed(row[field]) === text || later.some(each => each.text === text)
-    return !isThere && later.length < mostReplaced
-  })
+  const inOrder = [...texts].sort((a, b) => a.at - b.at) // a device may send an old one late
+  const after = (all: readonly Replaced[], i: number) => all.slice(i + 1).filter(({ field }) => field === all[i]!.field)
+  // server and device may hold the same ones: each counts once
+  const last = inOrder
+    .filter(
+      ({ field, text }, i) =>
+        fields[field]?.typed(row[field]) !== text && !after(inOrder, i).some(each => each.text === text),
+    )
+    .filter((_, i, each) => after(each, i).length < mostReplaced)
   return last.length ? last : null
 }
 
