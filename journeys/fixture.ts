@@ -64,6 +64,27 @@ function keepToasts() {
   Object.assign(window, { told })
 }
 
+/**
+ * A phone keeps what was written a few steps after the tap: it is left when as many steps of its database have passed,
+ * however busy the machine is. Who means a phone that dies at once closes the page.
+ */
+const untilKept = (page: Page) =>
+  page.evaluate(async () => {
+    const name = 'tallora-kept'
+    if (!location.host || !(await indexedDB.databases()).some(known => known.name === name)) return
+    const table = await new Promise<IDBDatabase>(done => {
+      const opening = indexedDB.open(name)
+      opening.onsuccess = () => done(opening.result)
+    })
+    for (let step = 0; step < 10; step++)
+      await new Promise(done => {
+        const passing = table.transaction('texts', 'readwrite')
+        passing.objectStore('texts').get('')
+        passing.oncomplete = done
+      })
+    table.close()
+  })
+
 /** One with a fresh data folder for each test worker. */
 export const test = base.extend<object, { server: Server }>({
   server: [
@@ -80,6 +101,14 @@ export const test = base.extend<object, { server: Server }>({
   async context({ context }, use) {
     await context.addInitScript(keepToasts)
     await use(context)
+  },
+  async page({ page }, use) {
+    const reload = page.reload.bind(page)
+    page.reload = async options => {
+      await untilKept(page)
+      return reload(options)
+    }
+    await use(page)
   },
 })
 export { expect }
@@ -107,6 +136,7 @@ export const doubleTap = (place: Locator) =>
 
 /** Starts the app anew: to go to another of its addresses would leave it running. */
 export async function start(page: Page, address = '/') {
+  await untilKept(page)
   await page.goto('about:blank')
   await page.goto(address)
 }

@@ -1,5 +1,5 @@
 // Habits and the focus timer, as people use them.
-import { button, dialog, expect, installed, keys, seeToast, signIn, start, test, top, type } from './fixture'
+import { button, dialog, expect, installed, seeToast, signIn, start, test, top, type } from './fixture'
 
 test('a habit is made, ticked once a day, read everywhere alike, changed and deleted', async ({ page, server }) => {
   const { ask } = await signIn(page, server.address)
@@ -57,8 +57,6 @@ test('an evening in the underground is on the other phone too, once', async ({ p
   await button(page, '开始专注').dblclick()
   await expect(top(page).getByRole('timer')).toHaveText(/^24:/)
   await button(page, '暂停').click()
-  const kept = async () => (await keys(page)).filter(key => key.startsWith('change:'))
-  await expect.poll(kept).toHaveLength(4)
   await page.reload()
   await expect(top(page)).toContainText('已暂停')
   await button(page, '继续专注').click()
