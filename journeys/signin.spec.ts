@@ -64,6 +64,7 @@ test('a user registers, stays signed in after a reload, signs out and in again',
   await button(page, '规划').click()
   await expect.poll(token).not.toBe('"run out"')
   await expect(page).toHaveURL(/index\/planning$/)
+  await expect(button(page, '规划')).toHaveAttribute('aria-current', 'page') // each tab has a bar of its own
 
   await signOut(page)
   await choose(page, '密码登录')
