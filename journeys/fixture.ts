@@ -140,8 +140,11 @@ export async function start(page: Page, address = '/') {
   await page.goto('about:blank')
   await page.goto(address)
 }
-/** As whoever types an address while the app runs. */
-export const type = (page: Page, address: string) => page.evaluate(hash => void (location.hash = hash), address)
+/** As whoever types an address while the app runs, when a popup that has just closed is out of the browser's history. */
+export async function type(page: Page, address: string) {
+  await page.waitForFunction(() => !history.state?.covers, undefined, { timeout: 1000 }).catch(() => {})
+  await page.evaluate(hash => void (location.hash = hash), address)
+}
 /** Puts values into the device's storage, as the app itself writes them. */
 export const keep = (page: Page, values: Record<string, unknown>) =>
   page.evaluate(values => {
