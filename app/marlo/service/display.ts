@@ -1,6 +1,7 @@
 // How the whole app writes: its type size, its typeface, and the language of dates. The device keeps the choice.
 import { reactive } from 'vue'
 import { dateLanguage } from '#core/month'
+import { isEqual } from '#core/value'
 import { userChanged } from '@/marlo/seams'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { scaleText, styleRoot } from '@/phone/root'
@@ -49,12 +50,14 @@ export function showDisplay() {
 }
 
 export function setDisplay(change: Partial<Record<keyof Display, unknown>>) {
+  const before = { ...display }
   for (const name of names) {
     if (!change[name]) continue
     display[name] = known(name, change[name])
     setStorageSync(choices[name].key, display[name])
   }
-  showDisplay()
+  // at each start the server tells what the device knows: nothing is to be measured and drawn once more for that
+  if (!isEqual(before, display)) showDisplay()
 }
 
 userChanged.join(() => {
