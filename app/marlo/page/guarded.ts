@@ -1,6 +1,7 @@
-import { onScopeDispose, ref } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import { requireLogin } from '@/marlo/helper/auth-guard'
 import { newsCame } from '@/marlo/seams'
+import { isHeard } from '@/marlo/service/news'
 import { onPullDownRefresh, onShow, usePage } from '@/phone/hooks'
 import { onNetworkChange } from '@/phone/network'
 
@@ -38,6 +39,8 @@ export interface Guarded {
   freshFor?: number
   /** Kinds that are read only online; the lists that the device keeps follow by themselves. */
   standsOn?: readonly string[]
+  /** It shows others' records, and may have been opened in a tunnel: it loads when the server can be heard again. */
+  isShared?: boolean
 }
 
 /**
@@ -57,7 +60,7 @@ export function useGuardedPage(load: () => unknown, guarded: Guarded = {}) {
 function useShownPage(
   load: () => unknown,
   mayLoad: () => boolean | Promise<boolean>,
-  { freshFor = 0, standsOn = [] }: Guarded,
+  { freshFor = 0, standsOn = [], isShared = false }: Guarded,
 ) {
   const page = usePage()
   const { state, reload, loaded } = useLoad(load)
@@ -72,6 +75,7 @@ function useShownPage(
     if (page.shown) void reload()
   })
   onScopeDispose(leave)
+  if (isShared) watch(isHeard, isOpen => isOpen && page.shown && void reload())
   const isStuck = () => page.shown && state.value === 'error'
   onScopeDispose(onNetworkChange(type => type !== 'none' && isStuck() && void reload()))
   return { state, reload }

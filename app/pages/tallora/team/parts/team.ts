@@ -1,4 +1,4 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { isTrouble } from '#core/change'
 import { canManageMember } from '#core/group'
 import { isOwn } from '#core/rights'
@@ -9,7 +9,6 @@ import { TaskApi } from '@/marlo/api/tallora/task'
 import { TeamApi } from '@/marlo/api/tallora/team'
 import { helper } from '@/marlo/helper'
 import { useGuardedPage } from '@/marlo/page/guarded'
-import { isHeard } from '@/marlo/service/news'
 import { lastUser } from '@/marlo/session/session'
 import { groupTasks } from '@/marlo/store/groupTask'
 import { useTodoStore } from '@/marlo/store/todo'
@@ -28,8 +27,7 @@ interface Known {
 
 /** The team that the page's address names, with its people and all that it has to do. */
 export function useTeam() {
-  const page = usePage()
-  const { id = '' } = page.query
+  const { id = '' } = usePage().query
   const known = shallowRef<Known>()
   let latest = 0
   const { state, reload } = useGuardedPage(
@@ -53,9 +51,8 @@ export function useTeam() {
       }
       return true
     },
-    { standsOn: ['group', 'member', 'task'] },
+    { standsOn: ['group', 'member', 'task'], isShared: true },
   )
-  watch(isHeard, isOpen => isOpen && page.shown && void reload()) // it may have been opened in a tunnel
   const members = computed(() => known.value?.members ?? [])
   const me = computed(() => members.value.find(({ userId }) => sameId(userId, lastUser())))
   return {
