@@ -60,9 +60,9 @@ test('a month holds its own entries, and shares go by the name of the category',
 test('entries stand under their days; one without a day was written down today', () => {
   const entries = [entry('2027-01-02', 1, 'a'), entry('', 2, 'b'), entry('2027-01-03', 3, 'c', 'income')]
   const days = entriesByDay(entries, '2027-01-03')
-  expect(days.map(({ day, expense, income }) => [dayHeading(day, '2027-01-03'), expense, income])).toEqual([
-    ['今天', 2, 3],
-    ['昨天', 1, 0],
+  expect(days.map(({ day, entries }) => [dayHeading(day, '2027-01-03'), sumsOf(entries)])).toEqual([
+    ['今天', { expense: 2, income: 3, balance: 1 }],
+    ['昨天', { expense: 1, income: 0, balance: -1 }],
   ])
   expect(dayHeading('2026-12-27', '2027-01-03')).toBe('2026年12月27日 周日')
 })

@@ -1,6 +1,7 @@
-import { otherCategory } from './accountCategory'
+import { accountType, entryType, otherCategory } from './accountCategory'
 import { addDays, type Day, toDateString } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { day, id, picture, words, yuan } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import { roundYuan, sumYuan } from './money'
 import { datedTitle, type Month, weekdayTitle } from './month'
 import {
@@ -41,12 +42,25 @@ export interface AccountEntry {
   familyId: Id
 }
 
-export const accountType = { expense: 1, income: 2 } as const
+export { accountType }
 
 export const accountTexts = limitTexts('account', {
   categoryName: { name: '分类', longest: 50 },
   remark: usualTexts.remark,
   tags: usualTexts.tags,
+})
+
+export const accountFields = takes('account', {
+  accountDate: day.named('日期'),
+  type: entryType,
+  amount: yuan,
+  categoryId: id.or(null).tiedTo('accountCategory'),
+  categoryName: limited(accountTexts.categoryName),
+  remark: limited(accountTexts.remark),
+  imageUrl: picture.named('图片'),
+  walletId: id.or(null).tiedTo('accountWallet'),
+  tags: limited(accountTexts.tags, words),
+  familyId: id.or(null).tiedTo('group'),
 })
 
 export function normalizeAccountEntry(value?: unknown): AccountEntry {
@@ -135,16 +149,12 @@ export function categoryShares(entries: readonly Counted[], type: Kind): Categor
     .sort((one, other) => other.amount - one.amount)
 }
 
-export const newestFirst = (entries: readonly AccountEntry[]) =>
+const newestFirst = (entries: readonly AccountEntry[]) =>
   [...entries].sort((one, other) => compareTexts(other.date, one.date))
 
 /** The newest day first. What has no day was written down just now. */
 export const entriesByDay = (entries: readonly AccountEntry[], today: Day) =>
-  groupBy(newestFirst(entries), ({ date }) => date || today).map(([day, entries]) => ({
-    day,
-    entries,
-    ...sumsOf(entries),
-  }))
+  groupBy(newestFirst(entries), ({ date }) => date || today).map(([day, entries]) => ({ day, entries }))
 
 /** "今天", "昨天", "1月31日 周日", "2025年12月31日 周三" */
 export function dayHeading(day: Day, today: Day) {

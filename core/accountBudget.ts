@@ -1,6 +1,9 @@
 import { type AccountEntry, categorySums, entriesOf, monthSums } from './account'
+import { Field, id, text, whole, within, yuan } from './fields'
+import { takes } from './limits'
 import { sumYuan } from './money'
 import type { Month } from './month'
+import { refuse } from './refusal'
 import { cleaned, compareTexts, fieldsOf, type Id, idOf, textOf, toNumber } from './value'
 
 /** What the user means to spend: of a category or, without one, in the whole month. It holds until he sets another. */
@@ -13,6 +16,21 @@ export interface AccountBudget {
   /** Yuan; 0 from the month on in which it was taken away. */
   amount: number
 }
+
+export const budgetFields = takes('accountBudget', {
+  year: whole.named('年份'),
+  month: within(1, 12).named('月份'),
+  categoryId: id.or(null).tiedTo('accountCategory'),
+  categoryName: text(50).named('分类').chosen,
+  amount: new Field<number | null>(
+    'REAL',
+    (value, zone) => {
+      const amount = yuan.read(value, zone)
+      return amount < 0 ? refuse('请输入有效金额') : amount
+    },
+    null, // 0 is said
+  ).named('金额'),
+})
 
 export function normalizeBudget(value?: unknown): AccountBudget {
   const record = fieldsOf(value)

@@ -1,3 +1,5 @@
+import { oneOf, text } from './fields'
+import { limited, limitTexts, takes } from './limits'
 import { cleaned, fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
 
 /** A category that the user keeps himself. Entries and budgets name it by its id. */
@@ -9,6 +11,21 @@ export interface AccountCategory {
   /** 1 expense, 2 income */
   type: number
 }
+
+export const accountType = { expense: 1, income: 2 } as const
+export const entryType = oneOf(accountType.expense, accountType.income).named('收支类型')
+
+const categoryTexts = limitTexts('accountCategory', {
+  name: { name: '分类名称', longest: 20 },
+  remark: { name: '备注', longest: 100 },
+})
+
+export const categoryFields = takes('accountCategory', {
+  name: limited(categoryTexts.name).required,
+  icon: text(10).named('图标').chosen,
+  remark: limited(categoryTexts.remark),
+  type: entryType,
+})
 
 export const defaultCategoryIcon = '📁'
 /** Where an entry counts that names no category. */
@@ -52,13 +69,6 @@ export const firstCategories = (['expense', 'income'] as const).flatMap((kind, i
 
 /** What two of them were called before, in bookings and on devices that have been offline since. */
 export const formerCategories = { 住房: '居住', 红包: '礼金' } as const
-
-/** A booking or budget under the name that its category has now: a renamed one takes it along. */
-export function underCategory<Item extends { categoryName: string }>(item: Item, category?: AccountCategory): Item {
-  if (!category || category.name === item.categoryName) return item
-  const { name } = category
-  return { ...item, categoryName: name, ...('category' in item && { category: name }) }
-}
 
 const categoryColors = {
   餐饮: '#FF6B6B',

@@ -1,3 +1,5 @@
+import { oneOf } from './fields'
+import { limited, limitTexts, takes } from './limits'
 import { cleaned, fieldsOf, type Id, idOf, lookUp, textOf } from './value'
 
 /** Where money lies or goes through; an entry may name one. */
@@ -17,6 +19,13 @@ export const walletTypes = {
 }
 export const walletType = (type: string) => lookUp(walletTypes, type) ?? { name: '未知', icon: '💳' }
 export const walletName = ({ name, type }: Pick<AccountWallet, 'name' | 'type'>) => name || walletType(type).name
+
+const walletTexts = limitTexts('accountWallet', { name: { name: '钱包名称', longest: 20 } })
+
+export const walletFields = takes('accountWallet', {
+  name: limited(walletTexts.name),
+  type: oneOf(...(Object.keys(walletTypes) as (keyof typeof walletTypes)[])).named('钱包类型'),
+})
 
 export function normalizeWallet(value?: unknown): AccountWallet {
   const record = fieldsOf(value)

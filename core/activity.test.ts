@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ActivityStatus, activityStatusAt, offered, runAt, soldPercent } from './activity'
+import { ActivityStatus, activityStatusAt, isRunning, offered, runAt, soldPercent } from './activity'
 import type { Spu } from './goods'
 import { mostOf, nextSlot, slotOn } from './seckill'
 
@@ -10,9 +10,11 @@ test('both ends of its time belong to it, and one that renews itself is always o
   const times = { startTime: 100, endTime: 200 }
   expect([99, 100, 200, 201].map(now => activityStatusAt(times, now))).toEqual([WAIT_START, STARTED, STARTED, END])
   const starts = (isRenewed: boolean) =>
-    [50, 199, 200, 10_050].map(now => runAt({ ...times, isRenewed }, now).startTime)
+    [50, 199, 200, 10_050].map(now => runAt({ ...times, isRenewed, isEnded: false }, now).startTime)
   expect(starts(false)).toEqual([100, 100, 100, 100])
   expect(starts(true)).toEqual([100, 100, 200, 10_000])
+  const ended = { ...times, isRenewed: true, isEnded: true }
+  expect([150, 200, 10_050].some(now => isRunning(runAt(ended, now), now))).toBe(false)
 })
 
 test('slots are hours of the shop’s day, wherever the phone is', () => {

@@ -14,11 +14,20 @@ export function activityStatusAt({ startTime, endTime }: Times, at: number) {
   return at > endTime ? ActivityStatus.END : ActivityStatus.STARTED
 }
 
-/** The time that counts now: one that renews itself begins anew as soon as it is over. */
-export function runAt({ startTime, endTime, isRenewed }: Times & { isRenewed: boolean }, at: number): Times {
+interface Offered extends Times {
+  isRenewed: boolean
+  /** The shop has ended it, until it takes it up again. */
+  isEnded: boolean
+}
+
+/**
+ * The time that counts now: what renews itself begins anew as soon as it is over. What the shop has ended lasts no longer: it
+ * ends when it begins.
+ */
+export function runAt({ startTime, endTime, isRenewed, isEnded }: Offered, at: number): Times {
   const length = endTime - startTime
   const past = isRenewed && at >= endTime ? Math.floor((at - startTime) / length) * length : 0
-  return { startTime: startTime + past, endTime: endTime + past }
+  return { startTime: startTime + past, endTime: isEnded ? startTime + past : endTime + past }
 }
 
 /** Whether it counts now. The moment in which it ends belongs to its next time. */

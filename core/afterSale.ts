@@ -27,6 +27,8 @@ export interface AfterSale {
   status: number
   way: AfterSaleWay
   refundPrice: number
+  /** What comes back in points. */
+  refundPoint: number
   spuName: string
   picUrl: string
   properties: Property[]
@@ -61,7 +63,10 @@ const told: Record<number, [text: string, hint: string]> = {
   [refusedParcel]: ['已拒绝', '商家查看商品后拒绝了退款'],
 }
 export const afterSaleStatusText = ({ status }: AfterSale) => told[status]?.[0] ?? '处理中'
-export const afterSaleStatusHint = ({ status }: AfterSale) => told[status]?.[1] ?? '商家正在处理'
+export function afterSaleStatusHint({ status, refundPrice, refundPoint }: AfterSale) {
+  if (status === refunded && !refundPrice && refundPoint) return '积分已退回'
+  return told[status]?.[1] ?? '商家正在处理'
+}
 
 export const canCancel = ({ status }: AfterSale) => status === applied || status === agreed
 export const canSendBack = ({ status }: AfterSale) => status === agreed

@@ -1,6 +1,7 @@
 import { addMinutes, type DateTime, type Day, toDateTimeString } from './date'
 import { deadlineInWords } from './deadline'
-import { limitTexts, usualTexts } from './limits'
+import { dateTime, id, oneOf } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import {
   cleaned,
   compareTexts,
@@ -34,6 +35,16 @@ export const assignmentTexts = limitTexts('assignment', {
   title: usualTexts.title,
   courseName: { name: '课程名', longest: 200 },
   description: { name: '作业描述', longest: 1000 },
+})
+
+const { open, started, done } = assignmentStatus
+export const assignmentFields = takes('assignment', {
+  courseId: id.tiedTo('schedule'),
+  courseName: limited(assignmentTexts.courseName),
+  title: limited(assignmentTexts.title).required,
+  description: limited(assignmentTexts.description),
+  dueDate: dateTime.named('截止日期'),
+  status: oneOf(open, started, done).named('状态'),
 })
 
 export function normalizeAssignment(value?: unknown): Assignment {

@@ -118,6 +118,8 @@ export interface AutomationRule {
   sortOrder: number
   createTime: DateTime
   updateTime: DateTime
+  /** Texts that gave way to others unread. */
+  replaced: unknown[]
 }
 
 function actionOf(value: unknown): RuleAction {
@@ -142,6 +144,7 @@ export function parseRuleData(value?: unknown): AutomationRule {
     sortOrder: toNumber(record.sortOrder),
     createTime: toDateTimeString(record.createTime),
     updateTime: toDateTimeString(record.updateTime),
+    replaced: listOf(record.replaced),
   }
 }
 

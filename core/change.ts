@@ -1,5 +1,6 @@
 // Changes that people made and the server doesn't know yet, and how a list looks with them.
 import { toDateTimeString } from './date'
+import type { Group } from './group'
 import type { Fields, Id } from './value'
 
 export const ChangeType = { CREATE: 'create', UPDATE: 'update', DELETE: 'delete' } as const
@@ -28,6 +29,10 @@ export interface Change {
    * which text nobody has read. A long text goes by its digest.
    */
   before?: Fields
+  /** Of a record that the list no longer has, as its user had it before him: he sees it again once he has written to it. */
+  former?: Fields
+  /** Somebody else's record: the family or team that shares it, as its list is asked for. One's own list never shows it. */
+  group?: Group
 }
 
 export interface QueuedChange extends Change {
@@ -52,6 +57,19 @@ export interface QueuedChange extends Change {
   retriedAt?: string
   /** The server had taken it, and was put back from an older copy since. What follows from it has followed already. */
   isAgain?: boolean
+}
+
+/** Many writes travel in one parcel. They are done in their order, each by itself. */
+export interface Parcelled {
+  method: string
+  /** Begins behind the address of the server's calls. */
+  url: string
+  headers: Record<string, string>
+  body?: string
+  /** The id by which the others call the record that this one makes. */
+  makes?: string | undefined
+  /** Its places in the parcel: it is left undone, and answered nothing, unless all of these were taken. */
+  after?: number[] | undefined
 }
 
 /** A text that gave way to a newer one, though whoever wrote that hadn't read it. It stays beside its record. */
@@ -95,6 +113,14 @@ export const isEdit = (before: Fields, changes: Fields) =>
     ([name, value]) => !ticks.has(name) && withoutTicks(value) !== withoutTicks(before[name]),
   )
 
+/** The same fields, where records that were still to be made are called by the ids that they got. */
+export function withMade(data: Fields, made: ReadonlyMap<unknown, Id>): Fields {
+  const named = (value: unknown): unknown => (Array.isArray(value) ? value.map(named) : (made.get(value) ?? value))
+  return Object.fromEntries(
+    Object.entries(data).map(([name, value]) => [name, name === 'tempId' ? value : named(value)]),
+  )
+}
+
 /** The record that a change is about, as text. */
 export const recordOf = ({ tempId, data }: Change) => String(data.id ?? tempId ?? '')
 
@@ -117,13 +143,20 @@ export interface Overlay {
   apply?: ((record: Fields, event: Layer) => Fields) | undefined
   /** Whether a record made meanwhile belongs into this list. */
   admits?: ((record: Fields) => boolean) | undefined
-  /** What else a change brings about: in its own record, which it answers, and in the list. */
-  follow?: ((after: Fields, before: Fields, layer: Layer, list: Listed) => Fields) | undefined
+  /** What else a change brings about: in its own record, which it answers, and in the list. A new one had nothing before. */
+  follow?: ((after: Fields, before: Fields | undefined, layer: Layer, list: Listed) => Fields) | undefined
+  /** Whether people write in a field by hand: such a text brings a deleted record back. */
+  isByHand?: (field: string) => boolean
+  /** What was deleted, as it was, by its id: is brought up to date. */
+  gone?: Map<string, Fields>
+  order?: (a: Fields, b: Fields) => number
 }
 interface Listed {
   find(id: string): Fields | undefined
   put(record: Fields): void
   drop(record: Fields): void
+  /** What becomes of the other ones. */
+  changeOthers(how: (record: Fields) => Fields): void
 }
 
 /** The same change over the same record gives the same outcome: of thousands only what changed is made anew. */
@@ -147,38 +180,50 @@ function outcomeOf(layer: Layer, before: Fields | undefined, apply: Overlay['app
 /** Lays what the user did, oldest first, over the records as the server last told them. */
 export function layChanges(records: readonly Fields[], layers: readonly Layer[], overlay: Overlay = {}) {
   if (!layers.length) return records
+  const { apply, admits, follow, gone = new Map<string, Fields>(), order } = overlay
   const list = new Map<string, Fields>()
   /** The server's ids of records that were made on a device. */
   const ids = new Map<string, string>()
   const put = (record: Fields) => {
     list.set(String(record.id), record)
+    gone.delete(String(record.id))
     if (record.tempId) ids.set(String(record.tempId), String(record.id))
   }
   records.forEach(put)
   const added: string[] = []
-  const listed: Listed = {
+  const listed: Omit<Listed, 'changeOthers'> = {
     find: id => list.get(ids.get(id) ?? id),
     put(record) {
       put(record)
       added.push(String(record.id))
     },
-    drop: record => void list.delete(String(record.id)),
+    drop(record) {
+      gone.set(String(record.id), record)
+      list.delete(String(record.id))
+    },
   }
+  for (const { id, tempId } of gone.values()) if (tempId) ids.set(String(tempId), String(id))
   for (const layer of layers) {
     const name = recordOf(layer as Change)
     const id = ids.get(name) ?? name
-    const shown = list.get(id)
+    const shown = list.get(id) ?? (bringsBack(layer, overlay) ? (gone.get(id) ?? formerOf(layer, id)) : undefined)
     const isNew = layer.operation === 'create' || layer.operation === 'read'
+    const others = (how: (record: Fields) => Fields) => {
+      for (const [other, record] of list) if (other !== id) list.set(other, how(record))
+    }
+    const followed = (after: Fields) => follow?.(after, shown, layer, { ...listed, changeOthers: others }) ?? after
     // a record that could not be deleted is there, whatever the user wished
-    if (layer.operation === 'delete' && layer.status !== 'failed') list.delete(id)
-    else if (layer.operation === 'read' && shown) put(layer.data)
+    if (layer.operation === 'delete' && layer.status !== 'failed') {
+      if (shown) gone.set(id, shown)
+      list.delete(id)
+    } else if (layer.operation === 'read' && shown) put(layer.data)
     else if (shown && !isNew) {
-      const after = outcomeOf(layer, shown, overlay.apply)
-      list.set(id, overlay.follow?.(after, shown, layer, listed) ?? after)
+      gone.delete(id)
+      list.set(id, followed(outcomeOf(layer, shown, apply)))
     } else if (!shown && isNew) {
       const record = outcomeOf(layer, undefined, undefined)
-      if (overlay.admits && !overlay.admits(record)) continue
-      listed.put(record)
+      if (admits && !admits(record)) continue
+      listed.put(layer.operation === 'create' ? followed(record) : record)
     }
   }
   // new ones stand in front, the newest first
@@ -187,5 +232,14 @@ export function layChanges(records: readonly Fields[], layers: readonly Layer[],
     list.delete(id)
     return record ? [record] : []
   })
-  return [...front, ...list.values()]
+  const all = [...front, ...list.values()]
+  return order ? all.sort(order) : all
 }
+
+const formerOf = ({ former }: Layer, id: string) => former && { ...former, id: Number(id) || id }
+const bringsBack = ({ operation, isEvent, data, before = {} }: Layer, { isByHand }: Overlay) =>
+  operation === 'update' &&
+  !isEvent &&
+  Object.entries(data).some(
+    ([name, value]) => isByHand?.(name) && (!(name in before) || isEdit(before, { [name]: value })),
+  )

@@ -2,7 +2,7 @@
 import { addDays, type Day, daysBetween } from './date'
 import { checkInStreak } from './goal'
 import { longestStreak } from './habit'
-import { addMonths, type Month, monthOf, type WeekStart } from './month'
+import { addMonths, monthOf, paddedMonth, type WeekStart, weekdaysFrom } from './month'
 import { groupBy } from './value'
 
 type Counts = Readonly<Record<Day, number>>
@@ -72,19 +72,16 @@ function withWidths(sums: readonly { name: string; sum: number }[]): HeatSum[] {
 }
 const sumOf = (entries: readonly [Day, number][]) => entries.reduce((sum, [, count]) => sum + count, 0)
 
-/** "2026年01月" */
-export const heatMonth = (month: Month) => month.replace(/(\d+)-(\d+)/, '$1年$2月')
-
 /** The newest six months in which there was anything. */
 export function monthlySums(counts: Counts) {
   const active = Object.entries(counts).filter(([, count]) => count > 0)
   const months = groupBy(active, ([day]) => monthOf(day)).sort(([one], [other]) => (one < other ? -1 : 1))
-  return withWidths(months.slice(-6).map(([month, days]) => ({ name: heatMonth(month), sum: sumOf(days) })))
+  return withWidths(months.slice(-6).map(([month, days]) => ({ name: paddedMonth(month), sum: sumOf(days) })))
 }
 
 export const weekdaySums = (counts: Counts) =>
   withWidths(
-    [...'日一二三四五六'].map((name, weekday) => ({
+    weekdaysFrom(0).map((name, weekday) => ({
       name,
       sum: sumOf(Object.entries(counts).filter(([day]) => new Date(day).getUTCDay() === weekday)),
     })),

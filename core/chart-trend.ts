@@ -13,6 +13,8 @@ export interface TrendSeries {
 export interface TrendData {
   /** Days, or any other names: one a point. */
   categories?: readonly (Day | string)[]
+  /** The day of the user's first record: what lies before it says nothing about him. */
+  since?: Day | undefined
   series?: readonly TrendSeries[]
 }
 
@@ -62,6 +64,19 @@ export function trendOf(points: readonly number[]) {
   const half = Math.floor(points.length / 2)
   const before = half ? meanOf(points.slice(0, half)) : 0
   return before > 0 ? Math.round(((meanOf(points.slice(half)) - before) / before) * 100) : 0
+}
+
+/** So many days of his own, before anybody is told where he is going. */
+const enoughDays = 14
+
+/** The trend of points that belong to these days, beginning with the first day on which there was anything to count. */
+export function trendSince(points: readonly number[], { categories = [], since }: TrendData) {
+  if (!since) return trendOf(points)
+  const own = points.filter((_, i) => (categories[i] ?? '') >= since)
+  const half = Math.floor(own.length / 2)
+  const difference = Math.abs(sumOf(own.slice(half)) - sumOf(own.slice(0, half)))
+  // one day alone makes no trend: two salaries in one half and one in the other, say
+  return own.length < enoughDays || difference < 2 * Math.max(...own) ? 0 : trendOf(own)
 }
 
 export const totalText = (points: readonly number[]) => shortNumber(sumOf(points))

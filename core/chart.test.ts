@@ -1,8 +1,9 @@
 import { describe, expect, test } from 'vitest'
-import { chartEntries, compactNumber, drawnEntries, entryStats, gridTicks, largestFirst } from './chart'
+import { chartEntries, compactNumber, drawnEntries, endOfBars, entryStats, gridTicks, largestFirst } from './chart'
 import { heatFigures, heatLevel, monthlySums, monthStarts, weeksOf } from './chart-days'
 import { correlationOf, correlationWords, scatterAxis, tickText, trendLine } from './chart-scatter'
-import { axisValues, categoryText, totalText, trendOf } from './chart-trend'
+import { axisValues, categoryText, totalText, trendOf, trendSince } from './chart-trend'
+import { addDays } from './date'
 
 const texts = (...points: number[]) => axisValues(points).map(({ text }) => text)
 
@@ -19,6 +20,10 @@ describe('named amounts', () => {
     ])
     expect(entryStats(entries)).toEqual({ maxValue: 2500, minValue: 400, average: '1160.0' })
     expect(chartEntries([{ value: '' }, { name: 'a' }]).map(({ percent }) => percent)).toEqual([0, 0])
+  })
+  test('fill a chart with the largest, or in percent with the whole', () => {
+    const entries = chartEntries([{ value: 5 }, { value: 3 }])
+    expect([endOfBars(entries), endOfBars(entries, '%')]).toEqual([5, 100])
   })
   test('are drawn as far as there is room, the rest of a whole as one', () => {
     const entries = chartEntries(Array.from({ length: 300 }, () => ({ value: 1 })))
@@ -52,6 +57,23 @@ test.each([
   [[0, 0, 10, 10], 0, '20'],
   [[1_500_000], 0, '1.5M'],
 ])('the trend of %j', (points, trend, total) => expect([trendOf(points), totalText(points)]).toEqual([trend, total]))
+
+test('whoever began lately did nothing less before, and a few days or a single one say nothing', () => {
+  const categories = Array.from({ length: 90 }, (_, i) => addDays('2027-01-01', i))
+  const trend = (own: number[]) => {
+    const points = [...categories.map(() => 0), ...own].slice(-90)
+    return trendSince(points, { categories, since: categories.at(-own.length) })
+  }
+  const week = (figure: number) => [1, 2, 3, 4, 5, 6, 7].map(() => figure)
+  expect(
+    [
+      [...week(30), ...week(30)],
+      [...week(30), ...week(60)],
+      [30, 300],
+      [...week(30), 3000, ...week(30)],
+    ].map(trend),
+  ).toEqual([0, 100, 0, 0])
+})
 
 test('what is no day stays as it is', () =>
   expect(['2027-01-31', '周一', '1月', '01-14'].map(categoryText)).toEqual(['01/31', '周一', '1月', '01-14']))

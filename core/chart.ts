@@ -79,6 +79,10 @@ export function entryStats(entries: readonly ChartEntry[]) {
   return { maxValue: Math.max(...values), minValue: Math.min(...values), average: oneDecimal(total / values.length) }
 }
 
+/** The highest that a bar can be: the largest amount, or all of it. 5 % of something don't fill a chart. */
+export const endOfBars = (entries: readonly ChartEntry[], unit = '') =>
+  Math.max(unit === '%' ? 100 : 0, ...entries.map(({ value }) => value))
+
 /** Where lines cross a bar chart whose highest bar is `most`. */
 export function gridTicks(most: number) {
   const step = Math.ceil(most / 5)

@@ -5,7 +5,7 @@ export interface CombinationActivity extends Times {
   id: number
   name: string
   spuId: number
-  /** 0 is open. */
+  /** 0 is open, 1 ended by the shop: groups that are open run on. */
   status: number
   /** So many people make a group. */
   userSize: number
@@ -30,7 +30,7 @@ export interface CombinationRecord {
   expireTime: number
   nickname: string
   avatar: string
-  /** Of the one who asks. */
+  /** Of the one who asks, where he is in it. */
   orderId?: number
 }
 

@@ -1,5 +1,6 @@
 import { type Day, daysBetween, daysUntilNext, inYear, toDate, toDateString } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { day, flag, text, whole } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, percentOf, textOf, toNumber } from './value'
 
 export interface Countdown {
@@ -65,6 +66,17 @@ export const countdownGradient = ({ backgroundColor }: Countdown): string =>
 export const countdownTexts = limitTexts('countdown', {
   title: usualTexts.title,
   description: { name: '描述', longest: 1000 },
+})
+
+export const countdownFields = takes('countdown', {
+  title: limited(countdownTexts.title),
+  targetDate: day.named('日期'),
+  type: whole.or(1).named('类型'),
+  isRepeat: flag,
+  description: limited(countdownTexts.description),
+  icon: text(50).or('calendar').chosen,
+  backgroundColor: text(20).named('颜色').chosen,
+  sortOrder: whole,
 })
 
 export function normalizeCountdown(value?: unknown): Countdown {

@@ -1,5 +1,6 @@
 import { minutesBetween, type Time, toTimeString } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { text, time, whole, within } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, textOf, toNumber } from './value'
 
 /** A course returns every week on its weekday; most fields go under a server name and a page name. */
@@ -29,6 +30,18 @@ export const courseTexts = limitTexts('schedule', {
   teacher: { name: '教师姓名', longest: 100 },
   classroom: { name: '教室', longest: 100 },
   remark: usualTexts.remark,
+})
+
+export const courseFields = takes('schedule', {
+  courseName: limited(courseTexts.courseName).required,
+  teacher: limited(courseTexts.teacher),
+  classroom: limited(courseTexts.classroom),
+  weekDay: within(1, 7).named('星期'),
+  startTime: time.named('开始时间'),
+  endTime: time.named('结束时间'),
+  color: text(20).named('颜色').chosen,
+  remark: limited(courseTexts.remark),
+  sortOrder: whole,
 })
 
 export function normalizeCourse(value?: unknown): Course {

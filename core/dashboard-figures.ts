@@ -16,7 +16,7 @@ import {
   tasksDone,
 } from './day-figures'
 import { type Goal, goalProgress, goalStatus } from './goal'
-import { dayTitle, monthOf } from './month'
+import { dayTitle, type Month, monthOf } from './month'
 import { taskStatusLabel } from './task'
 import { groupBy, lookUp } from './value'
 
@@ -27,11 +27,12 @@ export type WidgetFigures =
   | { type: 'trend'; data: TrendData }
   | { type: 'heatmap'; data: HeatMapData }
   | { type: 'scatter'; data: ScatterData; xAxisLabel: string; yAxisLabel: string }
-  | { type: 'pie' | 'bar'; data: { items: ChartItem[] }; money?: true; unit?: string }
+  | { type: 'pie' | 'bar'; data: { items: ChartItem[] }; money?: true; unit?: string; month?: Month; nothing?: string }
 
 /** Up to today, the first one first. */
 const lastDays = (count: number, today: Day) => Array.from({ length: count }, (_, i) => addDays(today, i + 1 - count))
 const over = (days: readonly Day[], figures: DayFigures) => days.map(day => figures.get(day) ?? 0)
+const firstDay = (...figures: DayFigures[]) => figures.flatMap(each => [...each.keys()]).sort()[0]
 
 function heatMap(figures: DayFigures, today: Day): WidgetFigures {
   const days = lastDays(90, today)
@@ -63,8 +64,10 @@ function scatter(
 }
 
 function categories(entries: DayRecords['entries'], type: AccountEntry['type'], today: Day) {
-  const shares = categoryShares(entriesOf(entries, monthOf(today)), type)
-  return { items: shares.map(({ category, amount }) => ({ label: category, value: amount })) }
+  const month = monthOf(today)
+  const shares = categoryShares(entriesOf(entries, month), type)
+  const items = shares.map(({ category, amount }) => ({ label: category, value: amount }))
+  return { data: { items }, money: true as const, month }
 }
 
 /** The lists that a chart is made of, and what it shows of them. */
@@ -78,19 +81,21 @@ const sources: Record<WidgetId, Source> = {
     reads: ['tasks'],
     show({ tasks }, today) {
       const days = lastDays(30, today)
-      const series = [{ name: '完成任务', data: over(days, tasksDone(tasks, today)) }]
-      return { type: 'trend', data: { categories: days, series } }
+      const done = tasksDone(tasks, today)
+      const series = [{ name: '完成任务', data: over(days, done) }]
+      return { type: 'trend', data: { categories: days, series, since: firstDay(done) } }
     },
   },
   'trend-finance': {
     reads: ['entries'],
     show({ entries }, today) {
       const days = lastDays(90, today)
+      const [earned, spent] = [daySums(entries, 'income'), daySums(entries, 'expense')]
       const series = [
-        { name: '收入', data: over(days, daySums(entries, 'income')), color: '#16A34A' },
-        { name: '支出', data: over(days, daySums(entries, 'expense')), color: '#EF4444' },
+        { name: '收入', data: over(days, earned), color: '#16A34A' },
+        { name: '支出', data: over(days, spent), color: '#EF4444' },
       ]
-      return { type: 'trend', data: { categories: days, series } }
+      return { type: 'trend', data: { categories: days, series, since: firstDay(earned, spent) } }
     },
   },
   'heatmap-habit': {
@@ -118,7 +123,11 @@ const sources: Record<WidgetId, Source> = {
   },
   'pie-expense': {
     reads: ['entries'],
-    show: ({ entries }, today) => ({ type: 'pie', data: categories(entries, 'expense', today), money: true }),
+    show: ({ entries }, today) => ({
+      type: 'pie',
+      ...categories(entries, 'expense', today),
+      nothing: '这个月还没有支出',
+    }),
   },
   'pie-task-status': {
     reads: ['tasks'],
@@ -130,7 +139,11 @@ const sources: Record<WidgetId, Source> = {
   },
   'bar-income': {
     reads: ['entries'],
-    show: ({ entries }, today) => ({ type: 'bar', data: categories(entries, 'income', today), money: true }),
+    show: ({ entries }, today) => ({
+      type: 'bar',
+      ...categories(entries, 'income', today),
+      nothing: '这个月还没有收入',
+    }),
   },
   'bar-goal-progress': {
     reads: ['goals'],

@@ -34,11 +34,14 @@ test('every chart of the palette can be drawn for someone who has written nothin
 
 test('expenses are those of this month, largest first, to the fen', () => {
   const entries = [entry(today, 0.1), entry('2027-01-01', 0.2), entry(today, 5, '交通'), entry('2026-12-31', 9)]
-  expect(sourceOf('pie-expense')?.show({ ...nothing, entries }, today).data).toEqual({
-    items: [
-      { label: '交通', value: 5 },
-      { label: '餐饮', value: 0.3 },
-    ],
+  expect(sourceOf('pie-expense')?.show({ ...nothing, entries }, today)).toMatchObject({
+    data: {
+      items: [
+        { label: '交通', value: 5 },
+        { label: '餐饮', value: 0.3 },
+      ],
+    },
+    month: '2027-01',
   })
 })
 

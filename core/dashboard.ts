@@ -1,5 +1,6 @@
 import { type DateTime, toDateTimeString } from './date'
-import { limitTexts } from './limits'
+import { anything, list, oneOf, record, text, whole } from './fields'
+import { limited, limitTexts, takes } from './limits'
 import { cleaned, type Draft, type Fields, fieldsOf, type Id, idField, idOf, listOf, textOf, toNumber } from './value'
 
 export type ChartType = 'trend' | 'heatmap' | 'scatter' | 'pie' | 'bar'
@@ -110,6 +111,22 @@ export interface CustomDashboard {
 
 export const dashboardTexts = limitTexts('dashboard', { name: { name: '仪表板名称', longest: 60 } })
 export const widgetTitleLength = 20
+
+export const dashboardFields = takes('dashboard', {
+  name: limited(dashboardTexts.name).required,
+  templateId: text(50).chosen,
+  widgets: list(
+    record({
+      id: text(100),
+      widgetId: text(50),
+      title: text(widgetTitleLength).named('组件名称'),
+      size: oneOf(...widgetSizes.map(({ value }) => value)).named('组件大小'),
+      position: whole,
+      config: anything(1000),
+    }),
+    100,
+  ).named('组件'),
+})
 
 function normalizeWidget(value: unknown, index: number): DashboardWidget {
   const record = fieldsOf(value)

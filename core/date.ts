@@ -49,7 +49,7 @@ function localParts(value: unknown) {
 export function toDateString(value: unknown): Day {
   if (typeof value === 'string' && isDay(value)) return value
   const parts = localParts(value)
-  return parts ? `${parts.year}-${twoDigits(parts.month)}-${twoDigits(parts.day)}` : ''
+  return parts ? `${String(parts.year).padStart(4, '0')}-${twoDigits(parts.month)}-${twoDigits(parts.day)}` : ''
 }
 
 export function toTimeString(value: unknown, withSeconds = false): Time {
@@ -63,8 +63,8 @@ export function toTimeString(value: unknown, withSeconds = false): Time {
 export function toDateTimeString(value: unknown): DateTime {
   const text = textOf(value)
   if (isDay(text)) return `${text}T00:00:00`
-  const written = text.match(beginsWithTime)
-  if (written) return written[0].replace(' ', 'T')
+  const named = text.match(beginsWithTime)
+  if (named) return named[0].replace(' ', 'T')
   const date = toDateString(value)
   return date && `${date}T${toTimeString(value, true)}`
 }

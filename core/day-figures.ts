@@ -10,7 +10,8 @@ export type DayFigures = ReadonlyMap<Day, number>
 
 /** What counting needs to know of each kind of record. */
 export interface DayRecords {
-  tasks: readonly { status: number; completeTime: DateTime | null }[]
+  /** Of tasks that are shared somebody else may have ticked them. */
+  tasks: readonly { status: number; completeTime: DateTime | null; isDoneByOther?: boolean }[]
   habits: readonly { checkInDates: readonly Day[] }[]
   goals: readonly { checkinRecords: readonly Day[] }[]
   diaries: readonly { diaryDate: Day | null; mood: number }[]
@@ -27,7 +28,7 @@ function countDays(days: readonly (Day | null)[]): DayFigures {
 /** The server says when a task was done. One that it hasn't heard of yet was ticked just now. */
 const doneDays = (tasks: DayRecords['tasks'], today: Day) =>
   tasks
-    .filter(({ status }) => status === taskStatus.done)
+    .filter(({ status, isDoneByOther }) => status === taskStatus.done && !isDoneByOther)
     .map(({ completeTime }) => completeTime?.slice(0, 10) || today)
 export const tasksDone = (tasks: DayRecords['tasks'], today: Day) => countDays(doneDays(tasks, today))
 

@@ -10,10 +10,10 @@ import {
   normalizeDiary,
   ownTitle,
   revealPause,
-  splitTags,
   weatherCodeOf,
   withAdded,
 } from './diary'
+import { splitTags } from './value'
 
 const diary = (id: number, diaryDate: string, fields: Partial<Diary> = {}) =>
   normalizeDiary({ id, diaryDate, createTime: `2027-01-09T0${id}:00:00`, ...fields })

@@ -1,5 +1,6 @@
 import { addDays, type DateTime, type Day, toDateString, toDateTimeString, weekdayOf } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { day, list, number, record, text, whole, words } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import {
   cleaned,
   compareTexts,
@@ -140,6 +141,26 @@ export const diaryTexts = limitTexts('diary', {
   tags: usualTexts.tags,
 })
 
+const recording = record({
+  id: text(50),
+  path: text(200),
+  duration: number,
+  transcription: text(5000),
+  createTime: text(30),
+})
+
+export const diaryFields = takes('diary', {
+  diaryDate: day.named('日期'),
+  title: limited(diaryTexts.title),
+  content: limited(diaryTexts.content),
+  mood: whole.or(3).named('心情'),
+  weather: whole.named('天气'),
+  tags: limited(diaryTexts.tags, words),
+  imageUrls: words(2000).named('图片'),
+  audioUrl: text(200).named('录音').chosen,
+  voiceMemos: list(recording, 50).named('录音'),
+})
+
 export function normalizeDiary(value?: unknown): Diary {
   const record = fieldsOf(value)
   const date = toDateString(record.diaryDate || record.date || record.createTime)
@@ -204,9 +225,6 @@ export function dominantMood(diaries: readonly Diary[]) {
   const [most] = moods.sort(([a, times], [b, others]) => others.length - times.length || a - b)
   return most?.[0] ?? 3
 }
-
-/** Tags as they are typed, between spaces. */
-export const splitTags = (text: string) => text.split(/[\s,，、]+/).filter(Boolean)
 
 /** Milliseconds after a character of a text that appears as if it were being said. */
 export const revealPause = (character: string) => (',。？！、；：.?!;:'.includes(character) ? 90 : 30)

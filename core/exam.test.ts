@@ -33,6 +33,7 @@ test('a day and a time go out apart, with what nobody has told yet', () => {
     examDate: '2027-01-10',
     examTime: '14:00',
     examType: 'midterm',
+    courseId: null,
     courseName: '',
     location: '',
     seatNumber: '',

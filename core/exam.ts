@@ -1,12 +1,14 @@
-import { type Day, daysUntil, type Time, toDateString, toTimeString } from './date'
+import { addMinutes, type Day, daysUntil, type Time, toDateString, toTimeString } from './date'
 import { deadlineInWords } from './deadline'
-import { limitTexts, usualTexts } from './limits'
+import { day, flag, id, number, oneOf, time, whole } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import { cleaned, compareTexts, type Draft, fieldsOf, type Id, idField, idOf, lookUp, textOf, toNumber } from './value'
 
 export interface Exam {
   id: Id
   title: string
-  /** An exam knows its course by the name alone. */
+  /** Of a course that is taught several times a week, the first; '' for one that isn't in the timetable. */
+  courseId: Id
   courseName: string
   examType: string
   examDate: Day
@@ -26,6 +28,12 @@ export interface Exam {
   remainingDays: number
 }
 
+/** One of which only the day is known counts as one in the morning. */
+export const examReminderAt = (
+  examDate: Day,
+  { examTime, reminderMinutes }: { examTime: Time | null; reminderMinutes: number },
+) => addMinutes(`${examDate}T${toTimeString(examTime || '09:00', true)}`, -reminderMinutes)
+
 export const examStatus = { open: 0, done: 1 } as const
 
 export const examTypes = { midterm: '期中考试', final: '期末考试', quiz: '测验', other: '其他' } as const
@@ -39,6 +47,25 @@ export const examTexts = limitTexts('exam', {
   notes: { name: '备注', longest: 1000 },
 })
 
+export const examFields = takes('exam', {
+  title: limited(examTexts.title).required,
+  courseId: id.or(null).tiedTo('schedule'),
+  courseName: limited(examTexts.courseName),
+  examType: oneOf('midterm', 'final', 'quiz', 'other').named('考试类型'),
+  examDate: day.named('考试日期').required,
+  /** Null as long as only the day is known. */
+  examTime: time.named('考试时间'),
+  location: limited(examTexts.location),
+  seatNumber: limited(examTexts.seatNumber),
+  notes: limited(examTexts.notes),
+  hasReminder: flag,
+  /** How long before. */
+  reminderMinutes: whole.or(60).named('提前时间'),
+  status: oneOf(examStatus.open, examStatus.done).named('状态'),
+  score: number.or(null).named('得分'),
+  totalScore: number.or(100).named('总分'),
+})
+
 const scoreOf = (value: unknown) => (textOf(value) ? toNumber(value, null) : null)
 
 export function normalizeExam(value?: unknown): Exam {
@@ -49,6 +76,7 @@ export function normalizeExam(value?: unknown): Exam {
   return cleaned(record, {
     id: idOf(record.id),
     title: textOf(record.title),
+    courseId: idOf(record.courseId),
     courseName: textOf(record.courseName),
     examType: textOf(record.examType) || 'midterm',
     examDate,
@@ -75,6 +103,7 @@ export function buildExamPayload(exam: Draft<Exam> & { course?: unknown; note?: 
     examDate: toDateString(exam.examDate || exam.date),
     examTime: toTimeString(exam.examTime),
     examType: textOf(exam.examType) || 'midterm',
+    courseId: idOf(exam.courseId) || null,
     courseName: textOf(exam.courseName || exam.course),
     location: textOf(exam.location || exam.classroom),
     seatNumber: textOf(exam.seatNumber),

@@ -27,20 +27,20 @@ test('a table is read by spreadsheets as it is: bookkeeping first, words for cod
   const { name, text } = write('csv')
   expect(name).toBe('tallora_data_20270131.csv')
   expect(text.split('\r\n').slice(0, 7)).toEqual([
-    "\ufeff'=== 记账 ===",
+    '\ufeff"\t=== 记账 ==="',
     '日期,类型,分类,金额,钱包,备注,标签',
     '2027-01-31,支出,餐饮,12.5,现金,,a、b',
     '',
-    "'=== 事项 ===",
+    '"\t=== 事项 ==="',
     'ID,标题,状态,优先级,截止日期,创建时间',
     '1,"买*牛奶*, [急]",进行中,重要不紧急,2027-02-01T09:00:00,',
   ])
   expect(text).toMatch(/\r\n2,'=1\+1,/)
   expect(text).toContain('3,他说,"他说""好""\n走吧",red,')
   expect(text).not.toContain('日记')
-  expect(toCsv([['-', -5, null, '-5', '\t=1']])).toBe('\ufeff-,-5,,\'-5,"\'\t=1"')
+  expect(toCsv([['-', -5, null, '-5+A1', '\t=1']])).toBe('\ufeff-,-5,,\'-5+A1,"\'\t=1"')
   const [texts, others] = [
-    ['0123', '622848001234567', 1798834572144, '3-12', '12E3'],
+    ['0123', '622848001234567', 1798834572144, '3-12', '12E3', '+86 138-0013-8000'],
     ['0.5', 0, today],
   ]
   expect(toCsv([[...texts, ...others]])).toBe(`\ufeff${texts.map(text => `"\t${text}"`)},${others}`)

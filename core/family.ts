@@ -1,5 +1,5 @@
 import { type DateTime, toDateTimeString } from './date'
-import { fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
+import { fieldsOf, type Id, idOf, listOf, lookUp, textOf, toNumber } from './value'
 
 export interface Family {
   id: Id
@@ -10,6 +10,8 @@ export interface Family {
   memberCount: number
   createTime: DateTime
   updateTime: DateTime
+  /** What was written of it before, for those who may write it. */
+  replaced: unknown[]
 }
 export function normalizeFamily(value?: unknown): Family {
   const record = fieldsOf(value)
@@ -21,6 +23,7 @@ export function normalizeFamily(value?: unknown): Family {
     memberCount: toNumber(record.memberCount),
     createTime: toDateTimeString(record.createTime),
     updateTime: toDateTimeString(record.updateTime),
+    replaced: listOf(record.replaced),
   }
 }
 

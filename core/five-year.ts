@@ -1,4 +1,6 @@
 // The five-year plans that a user divides his time into. Their years may overlap.
+import { within } from './fields'
+import { limited, limitTexts, takes } from './limits'
 import type { Plan } from './plan'
 import { spanPeriod, type YearSpan, yearOf } from './plan-period'
 import { cleaned, fieldsOf, type Id, idOf, sameId, textOf, toInteger } from './value'
@@ -11,6 +13,19 @@ export interface FiveYearPlan extends YearSpan {
   label: string
   remark: string
 }
+
+const fiveYearTexts = limitTexts('fiveYearPlan', {
+  label: { name: '名称', longest: 20 },
+  remark: { name: '备注', longest: 200 },
+})
+
+const year = within(1900, 2200)
+export const fiveYearFields = takes('fiveYearPlan', {
+  label: limited(fiveYearTexts.label).required,
+  startYear: year.named('开始年份').required,
+  endYear: year.named('结束年份').required,
+  remark: limited(fiveYearTexts.remark),
+})
 
 /** Every user begins with this one. Every device knows it by this id. */
 export const firstFiveYearPlan: FiveYearPlan = {

@@ -1,4 +1,6 @@
 import { type DateTime, toDateTimeString } from './date'
+import { id, oneOf, text, within } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, listOf, lookUp, textOf, toNumber } from './value'
 
 export const focusStatus = { open: 0, running: 1, paused: 2, completed: 3, cancelled: 4 } as const
@@ -51,6 +53,18 @@ export interface FocusSession {
   isCompleted: boolean
   isCancelled: boolean
 }
+
+const focusTexts = limitTexts('focus', { notes: usualTexts.remark })
+
+/** Only moves change the rest. */
+export const focusFields = takes('focus', {
+  /** Sessions outlive their task. */
+  taskId: id.or(null).tiedTo('task'),
+  taskTitle: text(200).named('事项标题').chosen,
+  mode: oneOf('pomodoro', 'shortBreak', 'longBreak', 'custom').named('模式'),
+  plannedDuration: within(1, 1440).or(25).named('计划时长'),
+  notes: limited(focusTexts.notes),
+})
 
 export function normalizeFocus(value?: unknown): FocusSession {
   const record = fieldsOf(value)
@@ -162,6 +176,10 @@ export function moveFocus(session: Run, move: FocusMove, at: number, clock: (at:
     breaks,
   }
 }
+
+/** One goes on at a time: what changes in another one when a session starts. */
+export const endForNext = (session: Run, at: number, clock: (at: number) => DateTime) =>
+  canMove(session, 'cancel') ? moveFocus(session, 'cancel', at, clock) : undefined
 
 function endBreak(breaks: readonly FocusBreak[], now: DateTime) {
   const last = breaks.at(-1)

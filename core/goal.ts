@@ -1,5 +1,6 @@
 import { addDays, type DateTime, type Day, daysBetween, toDateString, toDateTimeString } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { day, list, number, oneOf, text, whole } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import {
   cleaned,
   type Draft,
@@ -82,7 +83,28 @@ const daysOf = (value: unknown) => {
   return days.map(toDateString).filter(day => day !== '')
 }
 
-export const goalTexts = limitTexts('goal', { title: usualTexts.title, description: { name: '描述', longest: 1000 } })
+export const goalTexts = limitTexts('goal', {
+  title: usualTexts.title,
+  description: { name: '描述', longest: 1000 },
+  unit: { name: '单位', longest: 20 },
+})
+
+export const goalFields = takes('goal', {
+  title: limited(goalTexts.title).required,
+  description: limited(goalTexts.description),
+  targetValue: number.named('目标次数'),
+  currentValue: number.named('完成次数'),
+  checkinRecords: list(day.required, 10_000).named('打卡记录'),
+  unit: limited(goalTexts.unit).or('次'),
+  startDate: day.named('开始日期'),
+  endDate: day.named('结束日期'),
+  status: oneOf(goalStatus.active, goalStatus.completed).named('状态'),
+  checkinType: whole.or(1),
+  category: text(50).or('other').named('分类').chosen,
+  color: text(20).named('颜色').chosen,
+  icon: text(50).or('target').chosen,
+  sortOrder: whole,
+})
 
 export function normalizeGoal(value?: unknown): Goal {
   const record = fieldsOf(value)

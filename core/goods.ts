@@ -14,6 +14,8 @@ export interface Sku {
   marketPrice: number
   stock: number
   properties: Property[]
+  /** What it costs alone, with its discount; only the detail of its goods tells that. */
+  priceNow?: number
 }
 
 /** What a variant costs for a while. */
@@ -73,6 +75,8 @@ export interface Spu {
   price: number
   marketPrice: number
   stock: number
+  /** What its card in the shop shows; only the detail tells it. */
+  priceNow?: number
   /** Pieces that were paid for and not refunded. */
   salesCount: number
   skus?: SkuNow[]

@@ -12,6 +12,9 @@ export const givenRoles = {
   team: ['admin', 'member', 'viewer'],
 } as const satisfies Record<string, readonly GroupRole[]>
 export type GroupType = keyof typeof givenRoles
+export const groupTypes = ['family', 'team'] as const satisfies readonly GroupType[]
+/** One of them, as lists are asked for what it shares. */
+export type Group = { familyId: Id } | { teamId: Id }
 
 /** Whether the one may change the other's role, and remove him. Nobody manages himself. */
 export const canManage = (mine: GroupRole, others: GroupRole) =>

@@ -14,7 +14,8 @@ export interface HabitDashboardStats {
   totalCompletions: number
   /** Of this week's days, Monday to Sunday. */
   dailyCompletions: number[]
-  topStreakHabit: { habitId: Id; title: string; streakDays: number } | null
+  /** `streak` is in words: "8 周" where it counts weeks. */
+  topStreakHabit: { habitId: Id; title: string; streakDays: number; streak: string } | null
   /** Of the check-ins that came with a mood, 1 to 7. */
   moodSummary: { averageMood: number; mostCommonMood: number; totalMoodRecords: number } | null
 }
@@ -60,18 +61,24 @@ export function habitDashboard(
   const ofHabits = new Map(groupBy(checkIns, ({ habitId }) => String(habitId)))
   const habits = all.map(habit => ({ ...habit, days: keptDays(habit.id, ofHabits.get(String(habit.id)) ?? []) }))
   const monday = mondayOf(today)
-  const since = (first: Day, days = habits.flatMap(habit => habit.days)) => days.filter(day => day >= first).length
+  const allDays = habits.flatMap(habit => habit.days)
+  const since = (first: Day, days = allDays) => days.filter(day => day >= first).length
   const active = habits.filter(({ status }) => status === 'active')
   const kept = active.map(({ days }) => since(monday, [...days]))
   // whoever goes on with one whose time is over has kept all that it asks for
   const due = active.map((habit, i) => dueThisWeek(habit, today) || kept[i]!)
   const done = due.map((days, i) => Math.min(days, kept[i]!))
   const sum = (numbers: number[]) => numbers.reduce((all, number) => all + number, 0)
-  const streaks = habits.map(({ id, title, days, frequency }) => ({
-    habitId: id,
-    title,
-    streakDays: checkInFigures(days, today, frequency).currentStreak * streakUnit({ frequency }).days,
-  }))
+  const streaks = habits.map(({ id, title, days, frequency }) => {
+    const { currentStreak } = checkInFigures(days, today, frequency)
+    const unit = streakUnit({ frequency })
+    return {
+      habitId: id,
+      title,
+      streakDays: currentStreak * unit.days,
+      streak: `${currentStreak} ${unit.name}`,
+    }
+  })
   const longest = streaks.reduce((top, each) => (each.streakDays > top.streakDays ? each : top), streaks[0]!)
   return {
     totalHabits: habits.length,

@@ -56,6 +56,15 @@ test('after midnight the tick of yesterday is yesterday’s, and the streak goes
   expect([habit, tomorrow].map(rateOf)).toEqual([100, 0])
 })
 
+test('a week that has its three days lowers no rate', () => {
+  const habit = normalizeHabit({ frequency: 6 })
+  const week = ['2027-03-08', '2027-03-09', '2027-03-10'] // from Monday on
+  const rateOn = (day: string, days: string[]) => habitStats([habitOn(day, habit, days)], day).completionRate
+  expect(rateOn('2027-03-11', week)).toBe(100)
+  expect(rateOn('2027-03-11', week.slice(1))).toBe(0)
+  expect(rateOn('2027-03-15', week)).toBe(0)
+})
+
 test('a habit that is over or still to begin is none that goes on', () => {
   const spans = [['2027-03-01', '2027-03-09'], ['2027-03-11', ''], ['2027-03-10', '2027-03-10'], []]
   const habits = spans.map(([startDate, endDate]) => normalizeHabit({ startDate, endDate }))
@@ -109,7 +118,7 @@ test('all habits together: this week from Monday on, and what of it was due', ()
     monthCompletions: 12,
     totalCompletions: 12,
     dailyCompletions: [2, 3, 3, 0, 0, 0, 0],
-    topStreakHabit: { habitId: '.xxx', title: '.xxx', streakDays: 7 },
+    topStreakHabit: { habitId: '.xxx', title: '.xxx', streakDays: 7, streak: '1 周' },
     moodSummary: { averageMood: 5.7, mostCommonMood: 6, totalMoodRecords: 3 },
   })
   const over = kept('over', { endDate: '2027-01-01' })

@@ -8,7 +8,8 @@ import {
   toDateTimeString,
   toTimeString,
 } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { day, id, oneOf, text, whole, within } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import {
   cleaned,
   type Draft,
@@ -78,11 +79,12 @@ export const habitCategories = [
   { value: 'other', text: '其他' },
 ]
 export const habitTrigger = { time: 1, place: 2, task: 3, goal: 4 } as const
+/** Only a time of day sets off a habit so far. */
 export const habitTriggers = [
   { value: habitTrigger.time, text: '时间' },
-  { value: habitTrigger.place, text: '位置' },
-  { value: habitTrigger.task, text: '任务完成' },
-  { value: habitTrigger.goal, text: '目标打卡' },
+  { value: habitTrigger.place, text: '位置（暂不支持）' },
+  { value: habitTrigger.task, text: '任务完成（暂不支持）' },
+  { value: habitTrigger.goal, text: '目标打卡（暂不支持）' },
 ]
 export const habitColors = [
   '#8B5CF6',
@@ -98,6 +100,22 @@ export const habitColors = [
 export const habitTexts = limitTexts('habit', {
   title: { ...usualTexts.title, name: '习惯名称' },
   description: { name: '描述', longest: 1000 },
+})
+
+export const habitFields = takes('habit', {
+  title: limited(habitTexts.title).required,
+  description: limited(habitTexts.description),
+  category: oneOf('other', 'health', 'study', 'work', 'exercise', 'reading', 'life').named('分类'),
+  icon: text(500).named('图标').chosen,
+  color: text(20).named('颜色').chosen,
+  frequency: within(1, 6).named('频率'),
+  targetDays: within(1, 100_000).or(30).named('目标天数'),
+  startDate: day.named('开始日期'),
+  endDate: day.named('结束日期'),
+  triggerType: within(1, 4).named('触发类型'),
+  triggerConfig: text(500).named('触发设置').chosen.withIds,
+  status: oneOf('active', 'paused', 'archived').named('状态'),
+  sortOrder: whole,
 })
 
 export const habitNames: Names<BareHabit> = [
@@ -180,6 +198,15 @@ export function buildHabitPayload(habit: Draft<Habit>) {
   }
 }
 
+const checkInTexts = limitTexts('habitCheckIn', { remark: usualTexts.remark })
+
+export const checkInFields = takes('habitCheckIn', {
+  habitId: id.partOf('habit'),
+  day: day.named('日期').required,
+  remark: limited(checkInTexts.remark),
+  mood: within(1, 7).or(null).named('心情'),
+})
+
 /** A day on which a habit was kept. A habit and a day have one. */
 export interface HabitCheckIn {
   id: Id
@@ -227,6 +254,13 @@ const longestWalk = 365
 
 /** How many check-ins a week asks for; 0 where each day asks for its own. */
 export const ticksAWeek = (frequency: number) => Math.max(0, frequency - 3)
+
+/** Whether the week already has all that a habit of some days a week asks for: it can still be ticked. */
+export function isWeekDone(frequency: number, days: readonly Day[], today: Day) {
+  const enough = ticksAWeek(frequency)
+  const monday = mondayOf(today)
+  return enough > 0 && days.filter(day => day >= monday && day <= today).length >= enough
+}
 
 /** Days in a row up to today, or Mondays, `step` days apart. A today that is still open breaks nothing. */
 export function streakOn(today: Day, days: ReadonlySet<Day>, step = 1) {
@@ -295,6 +329,7 @@ export function habitStats(habits: readonly Habit[], today: Day) {
   const going = habits.filter(habit => goesOn(habit, today))
   const active = going.length
   const completedToday = going.filter(({ checkedInToday }) => checkedInToday).length
+  const isDone = (habit: Habit) => habit.checkedInToday || isWeekDone(habit.frequency, habit.checkInDates, today)
   return {
     total: habits.length,
     active,
@@ -302,6 +337,6 @@ export function habitStats(habits: readonly Habit[], today: Day) {
     archived: count('archived'),
     completedToday,
     totalStreak: habits.reduce((sum, { currentStreak }) => sum + currentStreak, 0),
-    completionRate: percentOf(completedToday, active),
+    completionRate: percentOf(going.filter(isDone).length, active),
   }
 }

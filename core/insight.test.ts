@@ -78,6 +78,14 @@ test.each([
   })
 })
 
+test('a goal of a few times a year needs a little each day, and has time until the first is due', () => {
+  const books = { id: 1, title: '读书', targetValue: 12, currentValue: 0, checkinRecords: [] }
+  const year = { startDate: '2027-01-01', endDate: '2027-12-31' }
+  const second = predictionOf({ ...books, ...year }, '2027-01-02')
+  expect(second).toMatchObject({ dailyRequired: 0.03, predictionStatus: 'on_track' })
+  expect(predictionOf({ ...books, ...year }, '2027-02-02').predictionStatus).toBe('behind')
+})
+
 test('a goal that begins today is on track, and one whose time is over isn’t', () => {
   const goal = { id: 1, title: '跑步', targetValue: 30, currentValue: 0, checkinRecords: [], startDate: today }
   const begun = { predictionStatus: 'on_track', dailyRequired: 1, daysRemaining: 29 }
@@ -91,12 +99,18 @@ test('a week is compared with those before it, as soon as there are two weeks of
   const none = { tasks: [], habits: [], goals: [], diaries: [], memos: [], entries: [] }
   const done = (days: string[]) => days.map(day => ({ status: 2, completeTime: `${day}T09:00:00` }))
   expect(insightsOf({ ...none, tasks: done(lastDays(13)) }, today)).toEqual([])
-  const diaries = lastDays(14).map((diaryDate, i) => ({ diaryDate, mood: i % 2 ? 1 : 5 }))
-  const tasks = done([...lastDays(7), ...lastDays(14).filter((_, i) => i % 2 === 0)])
+  const diaries = lastDays(14).map((diaryDate, i) => ({ diaryDate, mood: i % 2 ? 5 : 1 }))
+  const tasks = done([...lastDays(7), ...lastDays(14).filter((_, i) => i % 2)])
   const told = insightsOf({ ...none, tasks, diaries, entries: [paid(today, 10)] }, today)
   expect(told.map(({ category }) => category)).toEqual(['diary', 'task', 'general'])
-  expect(told[1]?.content).toBe('最近7天完成了 11 个任务，之前1周平均每周 3 个任务。') // he wasn't there earlier
+  expect(told[1]?.content).toBe('最近7天完成了 10 个任务，之前1周平均每周 4 个任务。') // he wasn't there earlier
   expect(told[2]?.title).toBe('心情好的日子，完成的任务更多')
+  // he spends as ever, and has begun to write it down
+  const newBook = insightsOf(
+    { ...none, diaries: diaries.map(each => ({ ...each, mood: 1 })), entries: lastDays(9).map(day => paid(day, 30)) },
+    today,
+  )
+  expect(newBook.map(({ category }) => category)).toEqual(['diary'])
   const [coffee] = insightsOf({ ...none, entries: lastDays(35).map(day => paid(day, 18.37)) }, today)
   expect(coffee?.content).toBe('最近7天支出 ¥128.59，之前4周平均每周 ¥128.59。')
 })

@@ -18,7 +18,8 @@ import { compareTexts, fieldsOf, groupBy, type Id, idOf, percentOf, textOf, toNu
 /** Days that are looked at, today among them. */
 const span = 7
 export const firstLookedAt = (today: Day) => addDays(today, 1 - span)
-const rounded = (value: number) => Math.round(value * 10) / 10
+/** With one decimal, or as many as it takes to be more than nothing: twelve books a year are 0.03 a day. */
+const rounded = (value: number) => (value < 0.1 ? Number(value.toPrecision(1)) : Math.round(value * 10) / 10)
 
 export interface ProductivityAnalysis {
   startDate: Day
@@ -107,6 +108,8 @@ export interface HabitAnomaly {
 export interface AnomalyReport {
   startDate: Day
   endDate: Day
+  /** Before there are older records nobody can say that all is as usual. */
+  isUsualKnown: boolean
   hasAnomalies: boolean
   totalAnomalies: number
   spendingAnomalies: SpendingAnomaly[]
@@ -174,8 +177,11 @@ function brokenStreaks({ habits, checkIns }: LookedAt, today: Day): HabitAnomaly
 export function anomaliesOf(found: LookedAt, today: Day): AnomalyReport {
   const spendingAnomalies = unusualSpending(found.entries, today)
   const habitAnomalies = brokenStreaks(found, today)
+  const first = firstLookedAt(today)
+  const days = [...found.entries.map(({ date }) => date), ...found.checkIns.map(({ day }) => day)]
   return withCounts({
-    startDate: firstLookedAt(today),
+    isUsualKnown: days.some(day => day < first),
+    startDate: first,
     endDate: today,
     spendingAnomalies,
     habitAnomalies,
@@ -196,7 +202,7 @@ export interface GoalPrediction {
   startDate: Day
   endDate: Day
   predictionStatus: string
-  /** Unknown on the first day. */
+  /** Unknown as long as nothing had to be done yet. */
   achievementProbability?: number
   estimatedCompletionDate?: Day
   daysRemaining: number
@@ -230,7 +236,8 @@ export function predictionOf(goal: OpenGoal, today: Day): GoalPrediction {
   const missing = Math.max(0, targetValue - currentValue)
   const average = daysGone ? currentValue / daysGone : 0
   const required = missing / Math.max(1, daysOpen)
-  const isNew = startDate >= today
+  // of twelve books a year none has to be read by the second of January
+  const isNew = startDate >= today || (!currentValue && (targetValue * daysGone) / (daysGone + daysOpen) < 1)
   const pace = isNew ? 100 : daysOpen ? Math.round((average / required) * 100) : 0
   const daysNeeded = average ? Math.ceil(missing / average) : Infinity
   const currentProgress = goalProgress(currentValue, targetValue)
@@ -284,10 +291,7 @@ const howMuch = ({ now, before }: ReturnType<typeof compare>) =>
 
 /** One text a category at most, of the records since `firstCompared`. */
 export function insightsOf(records: DayRecords, today: Day) {
-  const days = [...activities(records, today).keys()].sort()
-  if (days.length < enoughDays) return []
-  // whoever began two weeks ago did nothing less in the weeks before
-  const weeks = Math.min(weeksBefore, Math.round(daysBetween(days[0]!, firstLookedAt(today)) / 7))
+  if (activities(records, today).size < enoughDays) return []
   const { diaries, tasks, habits, entries } = records
   const counted = (
     category: InsightCategory,
@@ -296,22 +300,25 @@ export function insightsOf(records: DayRecords, today: Day) {
     did: string,
     say: (figure: number) => string,
   ) => {
+    // whoever began to write it down two weeks ago did nothing less in the weeks before
+    const began = [...figures.keys()].sort()[0] ?? today
+    const weeks = Math.min(weeksBefore, Math.floor(daysBetween(began, firstLookedAt(today)) / 7))
+    if (weeks < 1) return []
     const week = compare(figures, weeks, today)
-    if (!week.now && !week.before) return []
     const content = `最近7天${did} ${say(week.now)}，之前${weeks}周平均每周 ${say(week.before)}。`
     return [{ category, title: `${what}${howMuch(week)}`, content }]
   }
   const moods = dayMoods(diaries)
   const done = tasksDone(tasks, today)
   const together = correlationOf([...moods].map(([day, mood]) => ({ x: mood, y: done.get(day) ?? 0 })))
-  const written = new Map([...moods.keys()].map(day => [day, 1]))
+  const daysWithEntry = new Map([...moods.keys()].map(day => [day, 1]))
   const mood = {
     category: 'general' as const,
     title: `心情好的日子，完成的任务更${(together ?? 0) > 0 ? '多' : '少'}`,
     content: `最近五周里，心情和完成的任务数是${correlationWords(together ?? 0).text}。`,
   }
   return [
-    ...counted('diary', '写日记的天数', written, '写了', days => `${rounded(days)} 天`),
+    ...counted('diary', '写日记的天数', daysWithEntry, '写了', days => `${rounded(days)} 天`),
     ...counted('task', '完成的任务', done, '完成了', tasks => `${rounded(tasks)} 个任务`),
     ...counted('habit', '习惯打卡', habitCheckIns(habits), '打卡', times => `${rounded(times)} 次`),
     ...(Math.abs(together ?? 0) >= 0.4

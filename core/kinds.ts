@@ -1,7 +1,9 @@
 // The kinds of records that devices keep and write without a network. Each declares itself in a file of kinds/ that is
 // called like the kind; backup, export, trash, versions and sync know it from there. The first load of the app brings
 // all of them: what only the export needs stands in exports/.
-import { compareTexts, type Fields, textOf } from './value'
+import { isTempId } from './change'
+import { textLimitsOf } from './limits'
+import { compareTexts, type Fields, lookUp, textOf } from './value'
 
 export interface DeclaredKind {
   /** What people call such records. */
@@ -16,6 +18,18 @@ export interface DeclaredKind {
   list?: string
   /** The field that puts its lists into order, the newest first; without one it is the order in which they were made. */
   newest?: string
+  /** Which records it names, and of which kind they are: `{ taskId: 'task' }`. They may still have to be made. */
+  names?: Readonly<Record<string, string>>
+  /** The fields among these by which it is a part of another one: it goes with that, and comes back with it. */
+  partOf?: readonly string[]
+  /** Fields that repeat one of a record that it names, and follow it: `{ taskTitle: ['taskId', 'title'] }`. */
+  copies?: Readonly<Record<string, readonly [name: string, field: string]>>
+  /** Fields in which no two are alike together: to make such a record again means the one that is there. */
+  one?: readonly string[]
+  /** Where one of them begins, another ends: what was done to any of them comes in its order. */
+  endsOthers?: true
+  /** What people write in it by hand, beside the texts that have limits (limits.ts): that brings a deleted one back. */
+  byHand?: readonly string[]
   /** The number that the trash has stored for it. New kinds have none: there they are called by their name. */
   trash?: number
 }
@@ -28,9 +42,25 @@ export const declaredKinds: ReadonlyMap<string, DeclaredKind> = new Map(
     .sort(([, a], [, b]) => (a.trash ?? 100) - (b.trash ?? 100)),
 )
 
+/** What people call the records that are written online only. One that isn't here is a "记录". */
+const onlineKinds: Readonly<Record<string, DeclaredKind>> = {
+  smartTemplate: { label: '模板', icon: 'template' },
+  automationRule: { label: '自动化规则', counter: '条', icon: 'settings' },
+  address: { label: '收货地址', icon: 'shop' },
+  taskTemplate: { label: '事项模板', icon: 'todo' },
+  contentTemplate: { label: '页面模板', icon: 'template' },
+  forum_post: { label: '帖子', icon: 'feedback' },
+  feature_request: { label: '功能建议', icon: 'feedback' },
+  team: { label: '团队', icon: 'team' },
+  family: { label: '家庭', icon: 'family' },
+}
+/** How a kind is called, whether devices keep it or not. */
+export const calledAs = (kind: string): DeclaredKind =>
+  declaredKinds.get(kind) ?? lookUp(onlineKinds, kind) ?? { label: '记录', icon: 'todo' }
+
 /** "这篇日记" */
 export function thisOne(kind: string) {
-  const { label = '记录', counter = '个' } = declaredKinds.get(kind) ?? {}
+  const { label, counter = '个' } = calledAs(kind)
   return `这${counter}${label}`
 }
 
@@ -40,12 +70,22 @@ export const syncedKinds: Readonly<Record<string, string>> = Object.fromEntries(
   [...declaredKinds.keys()].map(kind => [listNameOf(kind), kind]),
 )
 
+/** The kinds that its records name. */
+export const kindsNamedBy = (kind: string) => Object.values(declaredKinds.get(kind)?.names ?? {})
+/** The kinds whose records name those of this one. */
+export const kindsNaming = (kind: string) => [...declaredKinds.keys()].filter(each => kindsNamedBy(each).includes(kind))
+
 /** What the trash knows a kind by. */
 export const trashCodeOf = (kind: string) => declaredKinds.get(kind)?.trash ?? kind
 
-/** How the records of a kind stand in its list, on the server and on the device. */
+/** How the records of a kind stand in its list, on the server and on the device. Those still to be made are the newest. */
 export function newestFirst(kind: string) {
   const { newest } = declaredKinds.get(kind) ?? {}
+  const numberOf = ({ id }: Fields) => (isTempId(id) ? Number.MAX_VALUE : Number(id))
   return (a: Fields, b: Fields) =>
-    (newest ? compareTexts(textOf(b[newest]), textOf(a[newest])) : 0) || Number(b.id) - Number(a.id)
+    (newest ? compareTexts(textOf(b[newest]), textOf(a[newest])) : 0) || numberOf(b) - numberOf(a)
 }
+
+/** Whether somebody wrote this himself, or only tapped. */
+export const isByHand = (kind: string, field: string) =>
+  field in textLimitsOf(kind) || declaredKinds.get(kind)?.byHand?.includes(field) === true

@@ -2,9 +2,9 @@
 import { accountType } from './account'
 import { type AccountCategory, firstCategories, otherCategory } from './accountCategory'
 import { type AccountWallet, firstWallets, walletName } from './accountWallet'
-import type { DateTime } from './date'
-import { largestAmount, roundYuan } from './money'
-import { counted, numberOf, numeral } from './numeral'
+import type { DateTime, Day } from './date'
+import { readPrice, splitSums } from './line-price'
+import type { Id } from './value'
 import { readWhen, trimmed } from './when'
 
 /** The categories and wallets that somebody keeps. */
@@ -12,39 +12,9 @@ export interface Book {
   categories: readonly AccountCategory[]
   wallets: readonly AccountWallet[]
   /** What he calls a usual category by now. */
-  nameOf(usual: string, type: number): string
+  categoryNameOf(usual: string, type: number): string
 }
-const firstBook: Book = { categories: firstCategories, wallets: firstWallets, nameOf: usual => usual }
-
-const digits = '\\d[\\d,]*(?:\\.\\d+)?'
-const yuan = `(?<yuan>${digits}[百千万][一二三四五六七八九\\d]?|${digits}|${numeral})`
-const tenths = '(?:(?<tenths>[\\d一二三四五六七八九])毛?(?![\\d个]))?'
-const unit = `(?:元整?|块${tenths}钱?)`
-/** 15 in iPhone15 is a part of its name. */
-const apart = '(?<![\\d.A-Za-z](?=\\d))'
-/** Of several prices the last counts; without a currency, a number that counts nothing. 一块蛋糕 and 三元桥 are no money. */
-const prices = [
-  `[¥￥]\\s*${yuan}`,
-  `(?<yuan>${digits}[千万]?|[零一二两三四五六七八九十百千万]{2,})\\s*${unit}`,
-  `(?<yuan>[一二两三四五六七八九十])${unit}(?=$|[\\s，。,.、])`,
-  `(?<jiao>[\\d一二三四五六七八九])[毛角]钱?(?=$|[\\s，。,.、])`,
-  `${apart}${yuan}(?=[\\s。.]*$)`,
-  `${apart}(?<yuan>${digits}|[一二两三四五六七八九][十百千万][零一二两三四五六七八九十百千万]*)(?![\\d.A-Za-z年月日号点时:：]|${counted})`,
-  `${yuan}(?=[\\s。.]*$)`,
-].map(price => new RegExp(price, 'g'))
-
-/** The yuan that a text names, and the text without them; 0 where it names none. */
-export function readPrice(text: string) {
-  for (const price of prices) {
-    const found = [...text.matchAll(price)].at(-1)
-    const { yuan = '0', jiao = '0', tenths = jiao } = found?.groups ?? {}
-    const amount = roundYuan(numberOf(yuan) + numberOf(tenths) / 10)
-    if (!found || !amount || amount > largestAmount) continue
-    const before = text.slice(0, found.index).replace(/(?:(?:一?共|总共|花了|花费|付了|用了|赚了)\s*)+$/, '')
-    return { amount, rest: `${before} ${text.slice(found.index + found[0].length)}`.trim() }
-  }
-  return { amount: 0, rest: text }
-}
+const firstBook: Book = { categories: firstCategories, wallets: firstWallets, categoryNameOf: usual => usual }
 
 /** Words that tell the usual category; of several categories the first counts. */
 const usualWords = {
@@ -59,7 +29,7 @@ const usualWords = {
   expense: {
     居住: /房租|房贷|物业|水费|电费|水电|燃气|煤气|暖气|维修|家具/,
     通讯: /话费|流量|宽带|网费|手机费/,
-    交通: /打车|出租|地铁|公交|加油|停车|高铁|火车|动车|过路|高速|车票|骑车|单车|充电|洗车|修车/,
+    交通: /打车|出租|地铁|公交|加油|油费|汽油|停车|高铁|火车|动车|过路|高速|车票|骑车|单车|充电|洗车|修车/,
     医疗: /看病|挂号|药|医院|体检|牙|疫苗|诊/,
     教育: /学费|培训|课|班|书|考试|文具/,
     旅游: /旅游|旅行|酒店|民宿|门票|机票|景区/,
@@ -72,13 +42,13 @@ const usualWords = {
 } as const
 
 /** By the names that the user gave his categories, then by what is usually bought. */
-function categoryIn(text: string, type: number, { categories, nameOf }: Book) {
+function categoryIn(text: string, type: number, { categories, categoryNameOf }: Book) {
   const own = categories.filter(category => category.type === type && category.name !== otherCategory)
   const named = own.find(({ name }) => name && text.includes(name))?.name
   const usual = type === accountType.income ? usualWords.income : usualWords.expense
   const known = Object.entries(usual).find(([, words]) => words.test(text))?.[0]
   const first = firstCategories.find(category => category.type === type)!.name
-  return named ?? nameOf(known ?? (text ? otherCategory : first), type)
+  return named ?? categoryNameOf(known ?? (text ? otherCategory : first), type)
 }
 
 /** 用微信, 支付宝付, or its name at the end. */
@@ -93,13 +63,19 @@ function readWallet(text: string, { wallets }: Book) {
   return { rest: text }
 }
 
-/** Nothing where the line names no amount. */
-export function bookingOfLine(line: string, now: DateTime, book = firstBook) {
+const kinds = /^\s*(?:支出|收入)/
+
+interface Usual {
+  day: Day | undefined
+  walletId: Id | undefined
+}
+/** What one sum was for; nothing where the line names none. `usual` counts for what it doesn't say itself. */
+function bookingOf(line: string, now: DateTime, book: Book, usual: Usual) {
   const { day, rest: dated } = readWhen(line, now, true)
-  const { walletId, rest: paid } = readWallet(dated, book)
+  const { walletId = usual.walletId, rest: paid } = readWallet(dated, book)
   const { amount, rest } = readPrice(paid)
   if (!amount) return undefined
-  const [kind] = /^\s*(?:支出|收入)/.exec(rest) ?? ['']
+  const [kind] = kinds.exec(rest) ?? ['']
   const remark = trimmed(rest.slice(kind.length))
   const isIncome =
     kind.endsWith('收入') || (!kind && Object.values(usualWords.income).some(words => words.test(remark)))
@@ -108,8 +84,29 @@ export function bookingOfLine(line: string, now: DateTime, book = firstBook) {
     type,
     amount,
     categoryName: categoryIn(remark, type, book),
-    accountDate: day || now.slice(0, 10),
+    accountDate: day || usual.day || now.slice(0, 10),
     remark,
     ...(walletId !== undefined && { walletId }),
   }
+}
+export type Booking = NonNullable<ReturnType<typeof bookingOf>>
+
+const isBought = (word: string) =>
+  Object.values(usualWords).some(words => Object.values(words).some(each => each.test(word)))
+
+/** All that a line books: 油费300 高速费45. Nothing where it names sums, but not what each was for. */
+export function bookingsOfLine(line: string, now: DateTime, book = firstBook): Booking[] | undefined {
+  const [kind] = kinds.exec(line) ?? ['']
+  const split = splitSums(line.slice(kind.length), isBought)
+  if (!split) return undefined
+  const { parts, tail } = split
+  const { walletId } = readWallet(tail, book)
+  const { day } = readWhen(tail, now, true)
+  const found: Booking[] = []
+  for (const part of parts) {
+    // 昨天打车30 午饭25: both were yesterday
+    const booking = bookingOf(kind + part, now, book, { day: day || found.at(-1)?.accountDate, walletId })
+    if (booking) found.push(booking)
+  }
+  return found
 }

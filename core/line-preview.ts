@@ -7,6 +7,8 @@ import { yuanText } from './money'
 import { repeatText } from './repeat'
 import { lookUp } from './value'
 
+export const unclearSums = '不止一个，请写明每笔是什么，或分开记'
+
 const kinds = {
   add_task: '任务',
   add_memo: '备忘',
@@ -59,11 +61,18 @@ function partsOf({ command, record }: LineReading, wallets: Book['wallets']): Re
 }
 
 /** Row by row; what the line doesn't tell has none. */
-export function previewOf(reading: LineReading, wallets: Book['wallets'] = firstWallets) {
+function rowsOf(reading: LineReading, wallets: Book['wallets']) {
   const isIncome = reading.command === 'add_account' && reading.record?.type === accountType.income
   const parts = {
     类型: isIncome ? '收入' : (lookUp(kinds, reading.command) ?? '查看（暂不支持）'),
     ...partsOf(reading, wallets),
+    ...(reading.command === 'add_account' && !reading.bookings && { 金额: unclearSums }),
   }
   return Object.entries(parts).flatMap(([name, value]) => (value ? [{ name, value }] : []))
 }
+
+/** The rows of each record that the line makes. */
+export const previewsOf = (reading: LineReading, wallets: Book['wallets'] = firstWallets) =>
+  reading.command === 'add_account' && reading.bookings?.length
+    ? reading.bookings.map(record => rowsOf({ ...reading, record }, wallets))
+    : [rowsOf(reading, wallets)]

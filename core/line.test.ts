@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest'
 import { firstCategories } from './accountCategory'
 import { readLine } from './line'
-import { readPrice } from './line-booking'
-import { previewOf } from './line-preview'
+import { previewsOf } from './line-preview'
+import { readPrice } from './line-price'
 import { taskOfLine } from './line-task'
 import { normalizeTranscript } from './transcript'
 
 const now = '2027-03-10T10:00:00' // a Wednesday
 const tell = (line: string, at = now) =>
-  previewOf(readLine(line, at))
+  previewsOf(readLine(line, at))
+    .flat()
     .map(({ value }) => value)
     .join(' ')
     .replaceAll('2027-', '')
@@ -122,6 +123,31 @@ test.each([
   ['五月天演唱会', '任务 五月天演唱会'],
   ['13月45日25点99分', '任务 13月45日25点99分'],
   ['2月30号', '任务 2月30号'],
+  ['三点水偏旁练习', '任务 三点水偏旁练习'],
+  ['1点1滴计划书', '任务 1点1滴计划书'],
+  ['三点水果店见面', '任务 水果店见面 03-10 15:00'],
+  ['两点一线的生活随笔', '任务 两点一线的生活随笔'],
+  ['跑三点五公里', '任务 跑三点五公里'],
+  ['早上6点5公里晨跑', '任务 5公里晨跑 03-11 06:00'],
+  ['两点五小时后开会', '任务 两点五小时后开会'],
+  ['有三点需要注意', '任务 有三点需要注意'],
+  ['记住两点：多喝水', '任务 记住两点：多喝水'],
+  ['每隔2小时后喝水', '任务 每隔2小时后喝水'],
+  ['一点五十集合', '任务 集合 03-10 13:50'],
+  ['学习一号文件', '任务 学习一号文件'],
+  ['以后天天跑步', '任务 以后天天跑步'],
+  ['周六福取戒指', '任务 周六福取戒指'],
+  // days that aren't worked out: what stands beside them says no other
+  ['下个月第一个周一开班会', '任务 下个月第一个周一开班会'],
+  ['下个月第一个周一下午3点开班会', '任务 下个月第一个周一下午3点开班会'],
+  ['每月第二个周六志愿活动', '任务 每月第二个周六志愿活动'],
+  ['每月最后一个工作日 上午9点 对账', '任务 每月最后一个工作日 上午9点 对账'],
+  ['双周周五例会', '任务 双周周五例会'],
+  ['每周第一天开例会', '任务 每周第一天开例会'],
+  ['下下个月3号体检', '任务 下下个月3号体检'],
+  ['大年初一上午9点拜年', '任务 大年初一上午9点拜年'],
+  ['明年春节去三亚', '任务 明年春节去三亚'],
+  ['明天讨论下个月第一个周一的班会', '任务 明天讨论下个月第一个周一的班会 03-11'],
   ['打10086查话费', '任务 打10086查话费'],
   // commands
   ['添加 任务 明天交报告', '任务 交报告 03-11'],
@@ -166,6 +192,17 @@ test.each([
   ['帮我记一笔：电影票 90', '支出 电影票 娱乐 03-10 ¥90.00'],
   ['昨天晚饭花了120块', '支出 晚饭 餐饮 03-09 ¥120.00'],
   ['花了30块打车', '支出 打车 交通 03-10 ¥30.00'],
+  // several at once
+  ['记账 油费300 高速费45', '支出 油费 交通 03-10 ¥300.00 支出 高速费 交通 03-10 ¥45.00'],
+  ['记账午饭25咖啡18', '支出 午饭 餐饮 03-10 ¥25.00 支出 咖啡 餐饮 03-10 ¥18.00'],
+  ['记账 30打车 25午饭', '支出 打车 交通 03-10 ¥30.00 支出 午饭 餐饮 03-10 ¥25.00'],
+  ['记账昨天打车30 午饭25 微信', '支出 打车 交通 微信 03-09 ¥30.00 支出 午饭 餐饮 微信 03-09 ¥25.00'],
+  ['记账昨天打车30，今天工资8000', '支出 打车 交通 03-09 ¥30.00 收入 工资 工资 03-10 ¥8000.00'],
+  ['记账 早餐8 午餐25 共33', '支出 不止一个，请写明每笔是什么，或分开记'],
+  ['记账 午饭 25 30', '支出 不止一个，请写明每笔是什么，或分开记'],
+  ['记账 iPhone 15 5999', '支出 iPhone 15 其他 03-10 ¥5999.00'],
+  ['记账尾号8888的卡还款300元', '支出 尾号8888的卡还款 其他 03-10 ¥300.00'],
+  ['记账12:30午饭25', '支出 12:30午饭 餐饮 03-10 ¥25.00'],
   ['花了3小时写的报告要备份', '任务 花了3小时写的报告要备份'],
   ['还小王五百块', '任务 还小王五百块'],
 ])('%s: %s', (line, told) => expect(tell(line)).toBe(told))
@@ -194,7 +231,11 @@ test('a task with a time rings, and repeats as the app does', () => {
 
 test("a booking goes by the user's own categories", () => {
   const pets = { id: 7, name: '宠物', icon: '', remark: '', type: 1 }
-  const book = { categories: [...firstCategories, pets], wallets: [], nameOf: (usual: string) => `我的${usual}` }
+  const book = {
+    categories: [...firstCategories, pets],
+    wallets: [],
+    categoryNameOf: (usual: string) => `我的${usual}`,
+  }
   const categoryOf = (line: string) => readLine(line, now, book).record
   expect(categoryOf('记账宠物粮120')).toMatchObject({ categoryName: '宠物' })
   expect(categoryOf('记账午饭20')).toMatchObject({ categoryName: '我的餐饮' })
@@ -206,6 +247,15 @@ test.each([
   ['奖金1.2万', 12_000],
   ['电脑 ¥5,999.5', 5999.5],
   ['包子三块五', 3.5],
+  ['橡皮三毛五', 0.35],
+  ['九块九包邮', 9.9],
+  ['转账3000，押一付三', 3000],
+  ['塑料袋两块五毛五', 2.55],
+  ['邮票两块零五分', 2.05],
+  ['苹果两块半', 2.5],
+  ['咖啡十二点五', 12.5],
+  ['住宿两百块一天', 200],
+  ['10块三明治', 10],
   ['25块3个', 25],
   ['30打车', 30],
   ['iPhone15 5999', 5999],
@@ -218,5 +268,6 @@ test.each([
   [' 二十七点三十分  几点了吗', '27点30分 几点了吗？'],
   ['十一点到二十点，', '11点到20点，'],
   ['买一点水果，十分开心', '买一点水果，十分开心。'],
+  ['三点水偏旁练习', '三点水偏旁练习。'],
   ['', ''],
 ])('%s is heard as %s', (heard, written) => expect(normalizeTranscript(heard)).toBe(written))

@@ -1,6 +1,6 @@
 // A line as somebody types or says it, and the record that he means: 明天下午3点开会, 记账午饭25元, 写日记…
 import { addDays, addMinutes, type DateTime, weekdayOf } from './date'
-import { type Book, bookingOfLine } from './line-booking'
+import { type Book, bookingsOfLine } from './line-booking'
 import { taskOfLine } from './line-task'
 
 /** What a line may begin with; of several the longest counts. */
@@ -112,7 +112,8 @@ export function readLine(line: string, now: DateTime, book?: Book) {
       return { command, isSaid, record: content ? diaryOf(content, said, now) : undefined }
     case 'add_account': {
       const kind = said.match(/支出|收入/)?.[0] ?? ''
-      return { command, isSaid, record: bookingOfLine(kind + content, now, book) }
+      const bookings = bookingsOfLine(kind + content, now, book)
+      return { command, isSaid, record: bookings?.[0], bookings }
     }
     case 'add_goal':
       return { command, isSaid, record: goalOf(content, now) }

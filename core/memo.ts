@@ -1,5 +1,6 @@
 import { addDays, type DateTime, type Day, toDateTimeString } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { flag, text, whole, words } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import { datedTitle } from './month'
 import {
   cleaned,
@@ -53,6 +54,16 @@ export const memoTexts = limitTexts('memo', {
   title: usualTexts.title,
   content: { name: '内容', longest: 20_000 },
   tags: usualTexts.tags,
+})
+
+export const memoFields = takes('memo', {
+  title: limited(memoTexts.title),
+  content: limited(memoTexts.content),
+  category: text(50).or('default').named('分类').chosen,
+  color: text(20).named('颜色').chosen,
+  isPinned: flag,
+  tags: limited(memoTexts.tags, words),
+  sortOrder: whole,
 })
 
 export function normalizeMemo(value?: unknown): Memo {

@@ -16,6 +16,23 @@ test.each<[what: string, before: unknown, older: unknown, newer: unknown, both: 
   ['one ticked, the other added', [rice], [bought], [oil, rice], [oil, bought]],
   ['two things have the same name', [rice], [rice, rice], [rice, oil], [rice, rice, oil]],
   [
+    'each changed an action of a rule, and added one',
+    [{ type: 'memo', config: { content: '水' } }],
+    [
+      { type: 'memo', config: { content: '茶' } },
+      { type: 'task', config: { title: '买' } },
+    ],
+    [
+      { type: 'memo', config: { content: '水' } },
+      { type: 'task', config: { title: '洗' } },
+    ],
+    [
+      { type: 'memo', config: { content: '茶' } },
+      { type: 'task', config: { title: '买' } },
+      { type: 'task', config: { title: '洗' } },
+    ],
+  ],
+  [
     'a record of things',
     { a: ['1'], b: '' },
     { a: ['1', '2'], b: '' },
@@ -23,3 +40,10 @@ test.each<[what: string, before: unknown, older: unknown, newer: unknown, both: 
     { a: ['1', '2'], b: '多' },
   ],
 ])('%s', (_, before, older, newer, both) => expect(merged(before, older, newer)).toEqual(both))
+
+test('however many are alike, it takes as long as there are things', () => {
+  const start = performance.now()
+  const [some, more] = [5000, 10_000].map(count => Array(count).fill('家'))
+  expect(merged(some, more, [...some!, '书'])).toEqual([...more!, '书'])
+  expect(performance.now() - start).toBeLessThan(1000)
+})

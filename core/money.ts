@@ -4,8 +4,11 @@ import { toNumber } from './value'
 /** More than anybody writes down by hand. */
 export const largestAmount = 999_999_999.99
 
-// 1.005 yuan are 100.49999999999999 fen to the machine
-const toFen = (yuan: number) => Math.round(Number((yuan * 100).toPrecision(15)))
+/** 1.005 yuan are 100.49999999999999 fen to the machine: what isn't nearly whole is rounded with care, which is slow. */
+function toFen(yuan: number) {
+  const fen = Math.round(yuan * 100)
+  return Math.abs(yuan * 100 - fen) < 0.01 ? fen : Math.round(Number((yuan * 100).toPrecision(15)))
+}
 
 export const roundYuan = (yuan: number) => toFen(yuan) / 100
 export const sumYuan = (amounts: readonly number[]) => amounts.reduce((fen, yuan) => fen + toFen(yuan), 0) / 100

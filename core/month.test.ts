@@ -1,5 +1,16 @@
 import { expect, test } from 'vitest'
-import { addMonths, dateLanguage, longDayTitle, monthGrid, monthTitle, weekdaysFrom, weekdayTitle } from './month'
+import {
+  addMonths,
+  dateLanguage,
+  longDayTitle,
+  monthGrid,
+  monthTitle,
+  paddedDate,
+  paddedDay,
+  paddedMonth,
+  weekdaysFrom,
+  weekdayTitle,
+} from './month'
 import { notificationTime } from './notification'
 
 test.each([
@@ -29,14 +40,17 @@ test.each([
 })
 
 test.each([
-  ['zh-CN', '2027年1月', '2027年1月3日', '周日', '一', '周五 09:00'],
-  ['en-US', 'Jan 2027', 'Jan 3, 2027', 'Sun', 'Mo', 'Fri 09:00'],
+  ['zh-CN', '2027年1月', '2027年1月3日', '2027年01月', '2027年01月03日', '01月03日', '周日', '一', '周五 09:00'],
+  ['en-US', 'Jan 2027', 'Jan 3, 2027', 'Jan 2027', 'Jan 3, 2027', 'Jan 3', 'Sun', 'Mo', 'Fri 09:00'],
 ])('in %s a month is called "%s"', (language, ...names) => {
   const { read } = dateLanguage
   dateLanguage.read = () => language
   const named = [
     monthTitle('2027-01'),
     longDayTitle('2027-01-03'),
+    paddedMonth('2027-01'),
+    paddedDay('2027-01-03'),
+    paddedDate('2027-01-03'),
     weekdayTitle('2027-01-03'),
     weekdaysFrom(1)[0],
     notificationTime('2027-01-01T09:00:00', new Date('2027-01-03T12:00')),

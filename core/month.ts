@@ -45,6 +45,13 @@ export const longDayTitle = (day: Day) =>
 export const datedTitle = (day: Day, today: Day) =>
   day.slice(0, 4) === today.slice(0, 4) ? dayTitle(day) : longDayTitle(day)
 
+/** With two digits each: "2026年01月", "2026年01月31日", "01月31日". */
+export const paddedMonth = (month: Month) =>
+  isEnglish() ? monthTitle(month) : month.replace(/(\d+)-(\d+)/, '$1年$2月')
+export const paddedDay = (day: Day) =>
+  isEnglish() ? longDayTitle(day) : day.replace(/(\d+)-(\d+)-(\d+)/, '$1年$2月$3日')
+export const paddedDate = (day: Day) => (isEnglish() ? dayTitle(day) : paddedDay(day).slice(5))
+
 /** "1/31" */
 export const shortDate = (day: Day) => day.slice(5).split('-').map(Number).join('/')
 

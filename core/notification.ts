@@ -22,6 +22,7 @@ const reminderTypes = {
   HABIT: { icon: '✅', tag: '习惯提醒', isFleeting: true },
   FOCUS: { icon: '🎯', tag: '专注提醒', isFleeting: true },
   PERIOD: { icon: '🌸', tag: '周期提醒', setting: 'periodEnabled' },
+  SERVICE: { icon: '💬', tag: '客服消息' },
   SYSTEM: { icon: '⚙️', tag: '系统通知' },
 } as const satisfies Record<string, ReminderType>
 export type ReminderKind = keyof typeof reminderTypes

@@ -6,12 +6,14 @@ export const numeral = '(?:\\d+|[零一二两三四五六七八九十百千万]+
 
 /** What a number counts, and words that only begin like one: 3个人, 四六级, 三亚, 三叔. */
 export const counted =
-  '(?:[个位人名只件条张本次块元毛斤瓶杯份套岁级号楼章节页道题公千里米步组周星礼年月日天小分秒点时种样台辆场部双把盒袋碗桶克升倍成折度厘平支枚根串包顿趟遍轮集期室厅层排栋川亚叔姨姐哥弟妹爷舅婶伯]|[%％])'
+  '(?:[个位人名只件条张本次块元毛斤瓶杯份套岁级号楼章节页道题公千里米步组周星礼年月日天小分秒点时种样台辆场部双把盒袋碗桶克升倍成折度厘平支枚根串包顿趟遍轮期室厅层排栋川亚叔姨姐哥弟妹爷舅婶伯]|集(?!合)|[%％])'
 
-/** '25', '二十五' and '1.2万' as numbers. A last digit without its unit counts the next smaller one: 一千五 is 1500. */
-export function numberOf(text: string) {
+/** '25', '二十五', '1.2万' and '十二点五' as numbers. A last digit without its unit counts the next smaller one: 一千五 is 1500. */
+export function numberOf(text: string): number {
   const plain = Number(text.replaceAll(',', ''))
   if (!Number.isNaN(plain)) return plain
+  const [whole = '', decimals] = text.split('点')
+  if (decimals) return Number(`${numberOf(whole)}.${[...decimals].map(numberOf).join('')}`)
   let total = 0
   let digit = 0
   let unit = 10

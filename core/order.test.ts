@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest'
-import { canAskBack, type MembersOrder, orderButtons, orderStatusText, refundOf, type TradeOrderItem } from './order'
+import {
+  canAskBack,
+  type MembersOrder,
+  orderButtons,
+  orderStatusHint,
+  orderStatusText,
+  refundedPoints,
+  refundOf,
+  type TradeOrderItem,
+  worthText,
+} from './order'
 
 const item = { id: 1, payPrice: 2500, isRefunded: false, afterSaleStatus: 0 } as TradeOrderItem
 const order = { status: 10, deliveryType: 1, logisticsNo: '', commentStatus: false, items: [item] } as MembersOrder
@@ -31,6 +41,16 @@ test.each<[boolean, number, Partial<TradeOrderItem>]>([
 ])('a refund can be asked for: %s, in status %s with %j', (can, status, state) =>
   expect(canAskBack({ ...order, status }, { ...item, ...state })).toBe(can),
 )
+
+test('what went back is told in money, in points or in both', () => {
+  const closed = { ...order, status: 40, closeReason: '', refundPrice: 0, usePoint: 0 }
+  const back = { ...item, pointPrice: 1923, isRefunded: true }
+  const both = { ...closed, refundPrice: 577, items: [back, { ...item, pointPrice: 5 }] }
+  expect(orderStatusHint(both)).toBe('款项已退回')
+  expect(worthText(577, refundedPoints(both))).toBe('¥5.77、1923 积分')
+  expect(orderStatusHint({ ...closed, items: [back] })).toBe('积分已退回')
+  expect(orderStatusHint({ ...closed, items: [{ ...back, isRefunded: false }] })).toBe('订单已取消')
+})
 
 test('the freight comes back with the last line, unless the parcel was sent', () => {
   const items = [item, { ...item, id: 2, isRefunded: true }, { ...item, id: 3 }]

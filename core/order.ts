@@ -1,5 +1,6 @@
 // Orders of the shop. Amounts are whole fen, times milliseconds.
 import { type DeliveryType, deliveryTypes, type Property } from './goods'
+import { fenToYuan } from './money'
 
 /** What an order buys from: the shop, or an activity with a price of its own. */
 export const orderTypes = { ordinary: 0, seckill: 1, combination: 3, point: 4 } as const
@@ -25,6 +26,8 @@ export interface TradeOrderItem {
   /** Of one piece. */
   price: number
   count: number
+  /** Pieces among them that leave the stock only when they are paid for. */
+  notHeld: number
   /** For all pieces, after everything that was taken off. */
   payPrice: number
   /** What points paid of it: a refund gives them back. */
@@ -73,7 +76,7 @@ export interface TradeOrder {
   receiverAreaName: string
   receiverDetailAddress: string
   pickUpStoreId: number
-  /** Whoever shows it gets the goods. Empty until they are paid for. */
+  /** Whoever shows it gets the goods. Empty until they are paid for and, in a group, until that is complete. */
   pickUpVerifyCode: string
   logisticsName: string
   logisticsNo: string
@@ -82,6 +85,8 @@ export interface TradeOrder {
   createTime: number
   /** The group that it buys with, or wants to join; 0 if none. */
   combinationRecordId: number
+  /** Why it was closed before anybody could pay it: "该团已满员". Empty where its member did that, or let it lapse. */
+  closeReason: string
   items: TradeOrderItem[]
 }
 
@@ -113,13 +118,20 @@ export function orderStatusText({ status, deliveryType, commentStatus }: TradeOr
 }
 
 /** A sentence about where it stands. */
-export function orderStatusHint({ status, deliveryType, commentStatus, refundPrice }: TradeOrder) {
+export function orderStatusHint(order: TradeOrder) {
+  const { status, deliveryType, commentStatus, refundPrice, closeReason } = order
   if (status === unpaid) return '请尽快付款，超时订单会自动取消'
   if (status === paid) return deliveryType === deliveryTypes.pickUp ? '请凭核销码到门店提货' : '商家正在准备商品'
   if (status === shipped) return '包裹已寄出，收到后请确认收货'
   if (status === completed) return commentStatus ? '交易已完成，感谢惠顾' : '说说使用感受，分享给想买的人'
-  return refundPrice ? '款项已退回' : '订单已取消'
+  if (closeReason) return closedText(closeReason)
+  return refundPrice ? '款项已退回' : refundedPoints(order) ? '积分已退回' : '订单已取消'
 }
+/** "该团已满员，订单已关闭" */
+export const closedText = (reason: string) => `${reason}，订单已关闭`
+
+/** Its group went on without him: he may open one of his own. */
+export const hasLostGroup = ({ type, closeReason }: TradeOrder) => type === orderTypes.combination && closeReason !== ''
 
 /** How its status is coloured, by a class of this name. */
 export const orderStatusColor = ({ status }: Pick<TradeOrder, 'status'>) =>
@@ -157,8 +169,26 @@ export const isLastOf = ({ items }: TradeOrder, itemId: number) =>
 export const refundOf = (order: TradeOrder, { id, payPrice }: TradeOrderItem) =>
   payPrice + (order.status === paid && isLastOf(order, id) ? order.deliveryPrice : 0)
 
+/** The points that come back with a line: what they paid of it, or what was wanted for it. Only single lines cost points. */
+export const pointsBack = (
+  { usePoint }: Pick<TradeOrder, 'usePoint'>,
+  { pointPrice }: Pick<TradeOrderItem, 'pointPrice'>,
+) => pointPrice + usePoint
+
+/** What refunds have given back in points so far. */
+export const refundedPoints = (order: TradeOrder) =>
+  order.items.reduce((sum, item) => sum + (item.isRefunded ? pointsBack(order, item) : 0), 0)
+
+/** "¥12.00、200 积分", without what is none */
+export const worthText = (fen: number, points: number, sign = '¥') =>
+  [fen || !points ? sign + fenToYuan(fen) : '', points ? `${points} 积分` : ''].filter(Boolean).join('、')
+
 /** Unpaid ones hold goods that others want. */
 export const mostUnpaid = 10
+/** Pieces of one variant that an unpaid order holds. */
+export const mostHeld = 20
+/** Whoever has let so many orders go unpaid within a day holds nothing more. */
+export const mostLapsed = 3
 
 /** Pieces of one variant in an order. */
 export const mostPieces = 999

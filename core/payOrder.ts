@@ -32,6 +32,8 @@ export interface PayOrder {
   appId: PayApp
   /** The order or the recharge that it is for. */
   merchantOrderId: number
+  /** Why it can't be paid any more, if not for the time: "该团已满员". */
+  closeReason: string
 }
 
 /** A payment that has run out is closed, whether anybody has done that yet or not. */

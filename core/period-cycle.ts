@@ -186,6 +186,12 @@ export function cycleToday(cycle: Cycle) {
   }
 }
 
+/** How far the next period is. Nobody knows that it has begun, until it is recorded. */
+export function nextPeriodText(daysToNext: number) {
+  if (daysToNext < 0) return `已推迟 ${-daysToNext} 天`
+  return daysToNext ? `还有 ${daysToNext} 天` : '预计今天开始'
+}
+
 /** The marked days of a month. */
 export function periodDays(month: Month, cycle: Cycle): Record<PeriodMark, Day[]> {
   const days: Record<PeriodMark, Day[]> = { period: [], ovulation: [], fertile: [], predicted: [] }

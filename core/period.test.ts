@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { normalizePeriod } from './period'
 import type { Cycle } from './period-cycle'
-import { cycleToday, periodDays, periodMarks, phaseOf, predictPeriod, recordable } from './period-cycle'
+import { cycleToday, nextPeriodText, periodDays, periodMarks, phaseOf, predictPeriod, recordable } from './period-cycle'
 import { isMarkShown, normalizePeriodSettings, periodSettingsIn, withPeriodSettings } from './period-settings'
 import { periodTrends, summarizePeriods } from './period-summary'
 import { normalizeSetting } from './setting'
@@ -73,6 +73,12 @@ test('a period that runs into the next month marks both', () => {
   expect(periodDays('2024-01', cycle).period).toEqual(['2024-01-30', '2024-01-31'])
   expect(periodDays('2024-02', cycle).period).toEqual(['2024-02-01', '2024-02-02'])
 })
+
+test.each([
+  [3, '还有 3 天'],
+  [0, '预计今天开始'],
+  [-2, '已推迟 2 天'],
+])('%i days to the next period: %s', (days, text) => expect(nextPeriodText(days)).toBe(text))
 
 test('today: how far the next period is, or how late', () => {
   expect(cycleToday(on('2024-03-01'))).toMatchObject({ isInPeriod: true, day: 2, phase: 'menstrual', daysToNext: 27 })

@@ -1,5 +1,6 @@
 import { addDays, type Day, daysBetween, toDateString } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { day, text, whole } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import { merged } from './merge'
 import {
   cleaned,
@@ -60,6 +61,19 @@ export const periodMoodCodes = {
 } as const
 
 export const periodTexts = limitTexts('period', { remark: usualTexts.remark, notes: { name: '备注', longest: 1000 } })
+
+export const periodFields = takes('period', {
+  startDate: day.named('开始日期').required,
+  endDate: day.named('结束日期'),
+  cycle: whole.named('周期天数'),
+  duration: whole.named('持续天数'),
+  symptoms: text(1000).named('症状').chosen.merging(mergeSymptoms),
+  remark: limited(periodTexts.remark),
+  nextPredictedDate: day,
+  intensity: whole,
+  mood: whole.or(2),
+  notes: limited(periodTexts.notes),
+})
 
 /** Takes records and the server's prediction, which has the same days. */
 export function normalizePeriod(value?: unknown): PeriodRecord {

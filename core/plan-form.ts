@@ -55,8 +55,8 @@ export function asKind(form: PlanForm, planType: PlanKind, { today, fiveYearPlan
 /** What a form makes of a plan; of one that was there before only what the user changed. */
 export function planOf(form: PlanForm, view: PlanView, before?: PlanForm): Partial<Plan> {
   const { title, note, quadrant, category, planType: type, startDate, fiveYearId } = form
-  const written = { title, note, quadrant, category }
-  const fields = before ? changedFields(before, written) : written
+  const typed = { title, note, quadrant, category }
+  const fields = before ? changedFields(before, typed) : typed
   const isMoved =
     type !== before?.planType ||
     (type === 'fiveyear' ? fiveYearId !== before.fiveYearId : startDate !== before.startDate)

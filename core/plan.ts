@@ -1,5 +1,6 @@
 import { type Day, toDateString } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { day, list, number, oneOf, text, within } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import type { PlanKind } from './plan-period'
 import { cleaned, type Draft, fieldsOf, type Id, idOf, listOf, lookUp, textOf, toNumber } from './value'
 
@@ -45,6 +46,22 @@ export const planTags = [
 ] as const
 
 export const planTexts = limitTexts('plan', { title: usualTexts.title, remark: usualTexts.remark })
+
+const [week, month, year, fiveYears] = planKinds.map(({ planType }) => planType)
+export const planFields = takes('plan', {
+  title: limited(planTexts.title).required,
+  planType: oneOf(week!, month!, year!, fiveYears!).named('规划类型'),
+  planCycle: text(20).named('规划周期').chosen,
+  startDate: day.named('开始日期'),
+  endDate: day.named('结束日期'),
+  targetValue: number.or(1),
+  currentValue: number,
+  status: oneOf(planStatus.open, planStatus.completed).named('状态'),
+  remark: limited(planTexts.remark),
+  quadrant: within(1, 4).or(4).named('重要程度'),
+  category: text(50).named('标签').chosen,
+  syncTargets: list(oneOf(...planKinds.map(({ value }) => value)), planKinds.length).named('周期同步'),
+})
 
 /** A kind's number, or its name as somebody may spell it. */
 function readKind(value: unknown): PlanKind | undefined {

@@ -4,7 +4,7 @@ import { hashPasscode, mergePrivacyConfig, mergeReminderConfig } from './setting
 import { normalizeTask } from './task'
 
 const lock = (config = {}) => mergePrivacyConfig({ enabled: true, passcodeHash: hashPasscode('1234'), ...config })
-const reminder = (config: object) => profile.reminderSummary(mergeReminderConfig(config))
+const reminder = (config: object, heard?: string) => profile.reminderSummary(mergeReminderConfig(config), heard)
 
 test.each([
   [profile.accountSummary('13900139001'), '手机号 139****9001'],
@@ -12,6 +12,8 @@ test.each([
   [reminder({ reminderAdvance: 60 }), '已开启 · 1小时前'],
   [reminder({ reminderAdvance: 15 }), '已开启 · 10分钟前'],
   [reminder({ globalEnabled: false }), '已关闭'],
+  [reminder({ dndEnabled: true }, 'heard'), '免打扰'],
+  [reminder({}, 'notAsked'), '仅打开时'],
   [profile.lockSummary(lock({ autoLockSeconds: 300 })), '5分钟后锁定'],
   [profile.lockSummary(lock({ autoLockSeconds: 60 })), '30秒后锁定'],
   [profile.lockSummary(lock({ autoLockSeconds: 0 })), '立即锁定'],

@@ -10,8 +10,16 @@ export const accountSummary = (mobile: string) =>
 /** By minutes. */
 export const reminderLeads: Record<number, string> = { 5: '5分钟前', 10: '10分钟前', 30: '30分钟前', 60: '1小时前' }
 export const reminderLead = (minutes: number) => reminderLeads[minutes] ?? '10分钟前'
-export const reminderSummary = ({ globalEnabled, reminderAdvance }: ReminderConfig) =>
-  globalEnabled ? `已开启 · ${reminderLead(reminderAdvance)}` : '已关闭'
+/** `heard`: 'heard' where they come with the app closed, too, and '' or 'offline' as long as nobody knows. */
+export function reminderState({ globalEnabled, dndEnabled }: ReminderConfig, heard = '') {
+  if (!globalEnabled) return '已关闭'
+  if (dndEnabled) return '免打扰'
+  return ['heard', 'offline', ''].includes(heard) ? '已开启' : '仅打开时'
+}
+export function reminderSummary(config: ReminderConfig, heard?: string) {
+  const state = reminderState(config, heard)
+  return state === '已开启' ? `${state} · ${reminderLead(config.reminderAdvance)}` : state
+}
 
 /** How long the app stays open without its passcode, in seconds. */
 export const autoLockTimes = [

@@ -33,6 +33,18 @@ test('a repeating task that was missed reminds again on its next day, and of sev
   expect(on('02T08:59:00', '02T09:00:00', { repeatType: 0 })).toBe('')
 })
 
+test('however far its reminders lie from one another, a repeating task is reckoned in a moment', () => {
+  const subtasks = [{ title: '开始', completed: false, reminderTime: '1000-01-01T09:00:00' }]
+  const about = { id: 1, title: '浇花', reminderSetAt: null, reminderHeardAt: null, repeatType: 1, subtasks }
+  const task = { ...about, dueDate: '2026-01-01T00:00:00', reminderTime: '2100-01-01T08:00:00' }
+  const start = performance.now()
+  for (let i = 0; i < 100; i++)
+    expect(times(repeatedReminders(task, { after: '4000-02-02T07:00:00', until: '4000-02-02T10:00:00' }))).toBe(
+      '02-02T09:00',
+    )
+  expect(performance.now() - start).toBeLessThan(1000)
+})
+
 test('a habit reminds on the days that it is for', () => {
   const habit = { id: 1, title: '早起', reminderTime: '07:00:00', startDate: '2027-01-10', endDate: '2027-01-12' }
   const on = (day: string) => times(habitReminders([habit, { ...habit, reminderTime: null }], day))

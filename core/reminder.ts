@@ -13,6 +13,7 @@ import {
   toTimeString,
   weekdayOf,
 } from './date'
+import { examReminderAt } from './exam'
 import { dayTitle } from './month'
 import type { PeriodPrediction } from './period-cycle'
 import type { PeriodSettings } from './period-settings'
@@ -52,6 +53,17 @@ export const dueWithin = (dues: readonly Due[], span: Span) =>
 
 const words = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
 
+const dueText = (dueDate: DateTime | null) => {
+  const time = dueDate?.slice(11, 16)
+  return dueDate ? `${dayTitle(dueDate.slice(0, 10))}${time === '00:00' ? '' : ` ${time}`} 截止` : ''
+}
+
+/** What somebody is told who is given a task. */
+export const assignedNotice = ({ title, dueDate }: Pick<RemindingTask, 'title' | 'dueDate'>, from: string) => ({
+  title,
+  content: words(`${from} 把它交给了你`, dueText(dueDate)),
+})
+
 interface Reminding {
   title: string
   reminderTime: DateTime | null
@@ -65,9 +77,8 @@ interface RemindingTask extends Reminding {
 }
 /** Of a task and its subtasks. */
 export function taskReminders(task: RemindingTask) {
-  const { id, title, dueDate, reminderTime, reminderSetAt: setAt, reminderHeardAt: heardAt } = task
-  const time = dueDate?.slice(11, 16)
-  const content = dueDate ? `${dayTitle(dueDate.slice(0, 10))}${time === '00:00' ? '' : ` ${time}`} 截止` : ''
+  const { id, title, reminderTime, reminderSetAt: setAt, reminderHeardAt: heardAt } = task
+  const content = dueText(task.dueDate)
   const parts = task.subtasks.flatMap(part => (part && !part.completed ? [{ ...part, content: title }] : []))
   return [{ title, reminderTime, content }, ...parts].flatMap(({ title, reminderTime: at, content }): Due[] =>
     at ? [{ id, at, setAt, heardAt, title, content }] : [],
@@ -80,17 +91,19 @@ export function repeatedReminders(task: RemindingTask, span: Span): Due[] {
   const from = toDateString(task.dueDate) || times[0]
   if (!from || !times[0]) return []
   const rule = { ...task, ...ruleOf({ ...task }, from) }
-  const [earliest, latest] = [times[0], times.at(-1)!].map(day => daysBetween(from, day))
-  const end = addDays(span.until.slice(0, 10), -earliest!)
-  let last: Due[] = []
-  let day = nextDay(rule, from, addDays(span.after.slice(0, 10), -latest!))
-  for (; day && day <= end; day = nextDay(rule, day, day)) {
+  /** The days of the task on which something reminds within the span, be it years before or after that day. */
+  const days = new Set<Day>()
+  for (const ahead of new Set(times.map(day => daysBetween(from, day)))) {
+    const [first, end] = [span.after, span.until].map(moment => addDays(moment.slice(0, 10), -ahead))
+    for (let day = nextDay(rule, from, first!); day && day <= end!; day = nextDay(rule, day, day)) days.add(day)
+  }
+  for (const day of [...days].sort().reverse()) {
     const { dueDate, reminderTime, subtasks: times } = movedTo(rule, day)
     const subtasks = task.subtasks.map((part, i) => part && { ...part, ...times[i] })
     const dues = dueWithin(taskReminders({ ...task, dueDate, reminderTime, subtasks }), span)
-    if (dues.length) last = dues
+    if (dues.length) return dues
   }
-  return last
+  return []
 }
 
 interface Anniversary {
@@ -134,11 +147,11 @@ interface ExamAhead {
   reminderMinutes: number
   createTime: DateTime
 }
-/** By its own lead; one of which only the day is known counts as one in the morning. */
+/** By its own lead. */
 export const examReminders = (exams: readonly ExamAhead[]) =>
   exams.flatMap(({ id, title, examDate, examTime, reminderMinutes, createTime: setAt, ...place }): Due[] => {
     if (!examDate) return []
-    const at = addMinutes(momentOn(examDate, examTime || '09:00'), -reminderMinutes)
+    const at = examReminderAt(examDate, { examTime, reminderMinutes })
     const seat = place.seatNumber && `座位 ${place.seatNumber}`
     const content = words(`${dayTitle(examDate)} ${examTime?.slice(0, 5) ?? ''}`.trim(), place.location, seat)
     return [{ id, at, setAt, title, content }]

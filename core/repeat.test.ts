@@ -26,6 +26,7 @@ test.each<[Fields, string, string | undefined]>([
   [{ ...daily, repeatEndDate: '2027-02-01T00:00:00' }, '2027-01-31', '2027-02-01'],
   [{ ...daily, repeatEndDate: '2027-02-01T00:00:00' }, '2027-02-02', undefined],
   [{ ...monthly, repeatInterval: 1e12 }, '2027-01-31', undefined],
+  [{ ...monthly, repeatInterval: 1e9, repeatNthDay: -5 }, '2027-01-31', undefined], // it once never ended
   [{ repeatType: 0 }, '2027-01-31', undefined],
 ])('%j, done on %s, comes back on %s', (fields, day, next) => {
   expect(nextTask(task(fields), day)?.dueDate).toBe(next && `${next}T${fields.dueDate === null ? '00' : '09'}:00:00`)

@@ -14,12 +14,13 @@ export function ruleOf(task: Fields, day: Day = toDateString(task.dueDate)) {
   const repeatType = toNumber(task.repeatType)
   const weekdays = parseList(task.repeatDays).filter(each => /^[0-6]$/.test(each))
   const own = day ? String(ruleDayOf(day)) : ''
+  const nthDay = toInteger(task.repeatNthDay)
   return {
     repeatType,
     repeatInterval: Math.max(1, toInteger(task.repeatInterval)),
     repeatDays: repeatType === taskRepeat.weekly ? joinList(weekdays) || own : '',
     repeatNthDay:
-      repeatType === taskRepeat.monthly ? toInteger(task.repeatNthDay) || Number(day.slice(8)) || null : null,
+      repeatType === taskRepeat.monthly ? (nthDay > 0 && nthDay <= 31 && nthDay) || Number(day.slice(8)) || null : null,
     repeatEndDate: toDateTimeString(task.repeatEndDate) || null,
   }
 }
@@ -51,7 +52,10 @@ export function nextDay(task: Fields, from: Day, today: Day): Day | undefined {
     },
     [taskRepeat.monthly]: {
       length: 31,
-      days: count => [addMonths(`${addMonths(from.slice(0, 7), count)}-${String(repeatNthDay).padStart(2, '0')}`, 0)],
+      days(count) {
+        const month = addMonths(from.slice(0, 7), count)
+        return [month && addMonths(`${month}-${String(repeatNthDay).padStart(2, '0')}`, 0)] // the calendar has an end
+      },
     },
   }
   const period = periods[repeatType]
@@ -90,7 +94,8 @@ export function movedTo(task: Fields, day: Day, time = toDateTimeString(task.due
 /** What is said of one task of a series, and holds for those that follow it. */
 export const seriesFields = ['title', 'description', 'priority', 'tags', 'subtasks', ...Object.keys(noRule)]
 
-const written = [
+/** What people write in a task. */
+const ownFields = [
   'title',
   'description',
   'priority',
@@ -104,15 +109,14 @@ const written = [
   ...Object.keys(noRule),
 ]
 /** By which a task that somebody has changed since it was made is told from one that nobody touched. */
-const markOf = (task: Fields) => digestOf(JSON.stringify(written.map(name => task[name] || '')))
+const markOf = (task: Fields) => digestOf(JSON.stringify(ownFields.map(name => task[name] || '')))
 const isUntouched = (task: Fields) => task.madeAs === markOf(task) && toNumber(task.status) === taskStatus.open
 
 /** What a task that is made from another doesn't take from it. */
 const notItsOwn = Object.fromEntries(
-  ['id', 'tempId', 'version', 'createTime', 'createdAt', 'updateTime', 'completeTime', 'next'].map(name => [
-    name,
-    undefined,
-  ]),
+  ['id', 'tempId', 'version', 'createTime', 'createdAt', 'updateTime', 'completeTime', 'isDoneByOther', 'next'].map(
+    name => [name, undefined],
+  ),
 )
 
 /** The task that follows this one when it is done on that day. */

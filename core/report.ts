@@ -1,5 +1,5 @@
 // Reports: what a week or a month came to, in counts and sums. They stay as they were made.
-import { type DateTime, type Day, toDate } from './date'
+import { type DateTime, type Day, toDateString } from './date'
 import {
   type DayFigures,
   type DayRecords,
@@ -11,7 +11,7 @@ import {
 } from './day-figures'
 import { focusFigures } from './focus-figures'
 import { decimals, sumYuan } from './money'
-import { datedTitle, longDayTitle, type Month, monthTitle } from './month'
+import { datedTitle, longDayTitle, type Month, monthOf, monthTitle } from './month'
 import { fieldsOf, type Id, idOf, textOf, toNumber } from './value'
 
 export interface Report {
@@ -19,11 +19,20 @@ export interface Report {
   /** 'weekly', 'monthly'; a newer server may know more. */
   type: string
   title: string
+  startDate: Day
+  endDate: Day
   generatedAt: DateTime
 }
 export function normalizeReport(value: unknown): Report {
-  const { id, type, title, generatedAt } = fieldsOf(value)
-  return { id: idOf(id), type: textOf(type), title: textOf(title), generatedAt: textOf(generatedAt) }
+  const { id, type, title, startDate, endDate, generatedAt } = fieldsOf(value)
+  return {
+    id: idOf(id),
+    type: textOf(type),
+    title: textOf(title),
+    startDate: toDateString(startDate),
+    endDate: toDateString(endDate),
+    generatedAt: textOf(generatedAt),
+  }
 }
 
 /** What was there in the days of a report. */
@@ -46,6 +55,15 @@ export const reportFigures = ({ tasks, habits, goals, diaries, entries, sessions
 export const weeklyTitle = (start: Day, end: Day) => `${longDayTitle(start)} - ${datedTitle(end, start)} 周报`
 export const monthlyTitle = (month: Month) => `${monthTitle(month)} 月报`
 
+/** With its days in the user's language. */
+export function reportTitle({ type, title, startDate, endDate }: Report) {
+  if (!startDate || !endDate) return title
+  if (type === 'monthly') return monthlyTitle(monthOf(startDate))
+  return type === 'weekly' ? weeklyTitle(startDate, endDate) : title
+}
+/** "2027-01-31 19:00:05": by that two reports of the same days are told apart. */
+export const madeAt = ({ generatedAt }: Report) => generatedAt.slice(0, 19).replace('T', ' ')
+
 /** The figures in words. */
 export function reportLines(figures: unknown) {
   const told = fieldsOf(figures)
@@ -62,6 +80,6 @@ export function reportLines(figures: unknown) {
   ]
 }
 
-/** How many were made in so many days before this moment. */
-export const countSince = (reports: readonly Report[], days: number, now: number) =>
-  reports.filter(({ generatedAt }) => now - toDate(generatedAt).getTime() <= days * 86_400_000).length
+/** How many were made on this day or later. */
+export const countSince = (reports: readonly Report[], day: Day) =>
+  reports.filter(({ generatedAt }) => generatedAt >= day).length

@@ -1,5 +1,6 @@
 import { type Day, daysBetween, mondayOf, toDateString } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { day, flag } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import { shortDate } from './month'
 import { cleaned, type Draft, fieldsOf, type Id, idField, idOf, textOf } from './value'
 
@@ -20,6 +21,15 @@ export interface Semester {
 export const semesterTexts = limitTexts('semester', {
   name: { name: '学期名称', longest: 100 },
   remark: usualTexts.remark,
+})
+
+export const semesterFields = takes('semester', {
+  name: limited(semesterTexts.name).required,
+  startDate: day.named('开始日期'),
+  endDate: day.named('结束日期'),
+  remark: limited(semesterTexts.remark),
+  isCurrent: flag,
+  isArchived: flag,
 })
 
 export function normalizeSemester(value?: unknown): Semester {
@@ -54,6 +64,10 @@ export function buildSemesterPayload(semester: Draft<Semester>) {
     isArchived: Boolean(semester.isArchived ?? semester.archived),
   }
 }
+
+/** One at most is the current one: whether this one takes the place of the others. */
+export const takesPlace = (now: { isCurrent?: unknown }, before?: { isCurrent?: unknown }) =>
+  Boolean(now.isCurrent) && !before?.isCurrent
 
 const shortDay = (day: Day) => (day ? shortDate(day) : '未设置')
 /** "9/1 ~ 1/15" */

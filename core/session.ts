@@ -10,6 +10,8 @@ export interface Session {
   userId: Id
   /** The first code showed whose number it is: a password that may have been someone else's is gone. */
   isPasswordDropped?: boolean
+  /** So may be what the account holds: its user is asked whether it is his. */
+  isUnsure?: boolean
   /** Of social sign-ins only. */
   openid?: string
 }
@@ -31,6 +33,9 @@ export const smsScenes = {
 } as const
 export type SmsScene = keyof typeof smsScenes
 
+/** Of everybody who hasn't chosen a name. */
+export const defaultNickname = '澄序记用户'
+
 export interface User {
   id: Id
   avatar: string
@@ -45,6 +50,16 @@ export interface User {
   sessionCount: number
   /** When the account was opened. With the id it tells it from the accounts of other servers. */
   createTime: DateTime
+  /** The server's word on whose the account is: with it he gets it again where the server has lost it. */
+  pledge: string
+  /** Somebody else may have filled the account, and its user hasn't said yet whether what it holds is his. */
+  isUnsure?: boolean
+}
+
+/** What a device is told that asks for a new session. */
+export interface Ended {
+  /** Its user has closed his account elsewhere. An account that the server merely lacks isn't closed. */
+  isClosed: true
 }
 
 /** Mainland mobile numbers: 11 digits, the second of them 3 to 9. */

@@ -1,11 +1,23 @@
 import { expect, test } from 'vitest'
-import { findTemplates, normalizeSmartTemplate, questionsOf, recordFrom, templateSign } from './smartTemplate'
+import {
+  findTemplates,
+  type LessonTime,
+  normalizeSmartTemplate,
+  questionsOf,
+  recordFrom,
+  templateSign,
+} from './smartTemplate'
 import type { Fields } from './value'
 
 const template = (content: Fields, variables: unknown = {}, rest: object = {}) =>
   normalizeSmartTemplate({ name: '模板', templateData: JSON.stringify(content), variables, ...rest })
-const make = (templateType: 'TASK' | 'GOAL' | 'SCHEDULE', content: Fields, values = {}, now = '2027-01-03T09:30:00') =>
-  recordFrom({ ...template(content), templateType }, values, now)
+const make = (
+  templateType: 'TASK' | 'GOAL' | 'SCHEDULE',
+  content: Fields,
+  values = {},
+  now = '2027-01-03T09:30:00',
+  lesson?: LessonTime,
+) => recordFrom({ ...template(content), templateType }, values, now, lesson)
 
 test('values go into the texts letter for letter, and none is read as a variable', () => {
   const values = { 项目名: '"A" & {{date}}\n$&', date: '今天', constructor: 'x' }
@@ -38,6 +50,14 @@ test.each([
   expect(names.map(name => record[name])).toEqual(expected)
 })
 
+test.each([
+  ['18:30:00', '19:30:00'],
+  ['23:10:00', '23:59:00'],
+])('a lesson is when its user said, for an hour: from %s to %s', (startTime, endTime) => {
+  const lesson = { weekDay: 2, startTime }
+  expect(make('SCHEDULE', {}, {}, undefined, lesson)).toMatchObject({ ...lesson, endTime })
+})
+
 test('it asks for the variables that it names, and for those that only its texts hold', () => {
   const now = '2027-01-03T09:30:00'
   const content = { title: '{{a}} {{date}} {{week}}', description: '{{ a }}{{title}' }
@@ -47,6 +67,13 @@ test('it asks for the variables that it names, and for those that only its texts
     { name: 'date', usual: '明天', isRequired: false },
     { name: 'a', usual: '', isRequired: true, about: '自定义变量' },
     { name: 'week', usual: '第53周' },
+  ])
+  const review = template({ title: '{{year}}年{{week}}回顾', description: '{{想法}}' })
+  const told = questionsOf(review, '2027-01-02T09:30:00')
+  expect(told.map(({ usual, isLong }) => [usual, isLong])).toEqual([
+    ['2026', false],
+    ['第53周', false],
+    ['', true],
   ])
   expect(asked('["b", " a "]').map(({ name }) => name)).toEqual(['b', 'a', 'date', 'week'])
   expect(asked('{broken').map(({ name, usual }) => name + usual)).toEqual(['a', 'date2027-01-03', 'week第53周'])

@@ -1,5 +1,15 @@
 // Templates of which records are made again and again. Their texts hold {{变量}}, for which each application gives values.
-import { addDays, type DateTime, type Day, daysBetween, mondayOf, toDateTimeString, weekdayOf } from './date'
+import {
+  addDays,
+  addMinutes,
+  type DateTime,
+  type Day,
+  daysBetween,
+  mondayOf,
+  type Time,
+  toDateTimeString,
+  weekdayOf,
+} from './date'
 import { limitTexts } from './limits'
 import { isOwn } from './rights'
 import {
@@ -166,9 +176,10 @@ export function variablesOf(template: Pick<SmartTemplate, 'templateData' | 'vari
   return defaults
 }
 
-/** Week 1 is the one that holds 4 January. */
+/** A week belongs to the year of its Thursday: so week 1 is the one that holds 4 January. */
+const thursdayOf = (day: Day) => addDays(mondayOf(day), 3)
 function weekOf(day: Day) {
-  const thursday = addDays(mondayOf(day), 3)
+  const thursday = thursdayOf(day)
   return Math.floor(daysBetween(`${thursday.slice(0, 4)}-01-01`, thursday) / 7) + 1
 }
 
@@ -199,12 +210,21 @@ const knownVariables: Record<string, KnownVariable> = {
   city: { label: '城市', about: '城市' },
 }
 
+/** Beside the number of a week: the first days of January may belong to the last week of the year before. */
+const yearOfWeek: KnownVariable = {
+  label: '年份',
+  about: '本周所在的年份',
+  usual: now => thursdayOf(now.slice(0, 10)).slice(0, 4),
+}
+
 /** What is asked for before a template is applied. */
 export interface TemplateQuestion {
   name: string
   label: string
   about: string
   isNumber: boolean
+  /** Its answer may have several lines: it stands in no title. */
+  isLong: boolean
   isRequired: boolean
   /** Counts where nothing is written. */
   usual: string
@@ -212,19 +232,25 @@ export interface TemplateQuestion {
 export const questionsOf = (
   template: Pick<SmartTemplate, 'templateData' | 'variables'>,
   now: DateTime,
-): TemplateQuestion[] =>
-  [...variablesOf(template)].map(([name, told]) => {
+): TemplateQuestion[] => {
+  const variables = variablesOf(template)
+  const known = variables.has('week') ? { ...knownVariables, year: yearOfWeek } : knownVariables
+  const { title, location } = contentOf(template)
+  const inOneLine = variablesIn({ title, location })
+  return [...variables].map(([name, told]) => {
     const {
       label,
       about,
       isNumber = false,
       usual,
-    }: KnownVariable = lookUp(knownVariables, name) ?? {
+    }: KnownVariable = lookUp(known, name) ?? {
       label: name,
       about: '自定义变量',
     }
-    return { name, label, about, isNumber, isRequired: !usual, usual: told || (usual?.(now) ?? '') }
+    const isLong = !isNumber && !usual && !inOneLine.includes(name)
+    return { name, label, about, isNumber, isLong, isRequired: !usual, usual: told || (usual?.(now) ?? '') }
   })
+}
 
 const usualCount = 30
 /** A goal's days are counted on the calendar, which has an end. */
@@ -232,8 +258,14 @@ const mostCheckIns = 999_999
 /** The check-ins that a goal wants. */
 export const targetOf = (count: unknown) => Math.min(mostCheckIns, Math.max(1, toInteger(count) || usualCount))
 
+/** When a lesson is, each week. */
+export interface LessonTime {
+  weekDay: number | null
+  startTime: Time | null
+}
+type Making = (say: (field: string) => string, content: Fields, now: DateTime, lesson?: LessonTime) => Fields
 /** Of which fields each kind is made: texts of the template with its variables filled in, and what follows from today. */
-const making: Record<TemplateType, (say: (field: string) => string, content: Fields, now: DateTime) => Fields> = {
+const making: Record<TemplateType, Making> = {
   TASK: (say, { priority }) => ({
     title: say('title'),
     description: say('description'),
@@ -246,17 +278,17 @@ const making: Record<TemplateType, (say: (field: string) => string, content: Fie
     return { title: say('title'), description: say('description'), targetValue, startDate, endDate }
   },
   DIARY: (say, _content, now) => ({ content: say('content'), diaryDate: now.slice(0, 10) }),
-  SCHEDULE(say, _content, now) {
-    const hour = Math.min(22, Number(now.slice(11, 13)) + 1)
-    const [startTime, endTime] = [hour, hour + 1].map(each => `${String(each).padStart(2, '0')}:00:00`)
-    const weekDay = weekdayOf(now.slice(0, 10))
+  SCHEDULE(say, _content, now, lesson) {
+    // an app from before it was asked for tells no time: then the next full hour
+    const nextHour = `${String(Math.min(22, Number(now.slice(11, 13)) + 1)).padStart(2, '0')}:00:00`
+    const startTime = lesson?.startTime ?? nextHour
     return {
       courseName: say('title'),
       classroom: say('location'),
       remark: say('description'),
-      weekDay,
+      weekDay: lesson?.weekDay ?? weekdayOf(now.slice(0, 10)),
       startTime,
-      endTime,
+      endTime: startTime < '23' ? addMinutes(startTime, 60).slice(11, 19) : '23:59:00',
     }
   },
   MEMO: say => ({ title: say('title'), content: say('content') }),
@@ -267,13 +299,14 @@ export function recordFrom(
   template: Pick<SmartTemplate, 'name' | 'templateData'> & { templateType: TemplateType },
   values: Readonly<Record<string, string>>,
   now: DateTime,
+  lesson?: LessonTime,
 ): Fields {
   const content = contentOf(template)
   const say = (field: string) => {
     const text = fillIn(textOf(content[field]), values)
     return field === 'title' && !text.trim() ? template.name : text
   }
-  return making[template.templateType](say, content, now)
+  return making[template.templateType](say, content, now, lesson)
 }
 
 export const templateOrders = [

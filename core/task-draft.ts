@@ -1,6 +1,7 @@
 // What the schedule tab's sheet holds while a task is written, and the task that it becomes.
 import { type AgendaFilter, isScheduleTag, repeatNameOf, type ScheduleItem } from './agenda'
 import { addMinutes, type DateTime, type Day, minutesBetween, type Time, toDateTimeString } from './date'
+import { remindedFrom } from './lead'
 import { longDayTitle } from './month'
 import { ruleOf, workdays } from './repeat'
 import { type Task, taskRepeat } from './task'
@@ -25,7 +26,6 @@ export const reminderOptions = [
   { value: 24 * 60, text: '提前1天' },
 ] as const
 const [noReminder, onTime] = reminderOptions
-const remindedFrom = (due: DateTime, isAllDay: boolean) => (isAllDay ? `${due.slice(0, 10)}T09:00:00` : due)
 export const reminderAt = (due: DateTime, isAllDay: boolean, lead: number): DateTime =>
   due && lead !== noReminder.value ? addMinutes(remindedFrom(due, isAllDay), -lead) : ''
 

@@ -10,6 +10,7 @@ import {
   type Time,
   toDateTimeString,
 } from './date'
+import { remindedFrom } from './lead'
 import { movedTo } from './repeat'
 import { lastDayOf, type Subtask, type Task } from './task'
 import type { Draft } from './value'
@@ -56,12 +57,15 @@ export function dueAt(
   if (!task.dueDate) return { dueDate }
   const days = daysBetween(task.dueDate.slice(0, 10), dueDate.slice(0, 10))
   const later = minutesBetween(task.dueDate, dueDate)
+  const anchor = (due: DateTime) => remindedFrom(due, !dueTimeOf({ ...task, dueDate: due }))
   const end = task.endTime && addMinutes(`${task.dueDate.slice(0, 11)}${task.endTime}`, later)
   return {
     dueDate,
     ...(task.endDate && { endDate: addDays(task.endDate, days) }),
     ...(end && { endTime: end.slice(0, 10) > dueDate.slice(0, 10) ? '23:59' : end.slice(11, 16) }),
-    ...(task.reminderTime && { reminderTime: addMinutes(task.reminderTime, later) }),
+    ...(task.reminderTime && {
+      reminderTime: addMinutes(task.reminderTime, minutesBetween(anchor(task.dueDate), anchor(dueDate))),
+    }),
   }
 }
 

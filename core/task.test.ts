@@ -51,6 +51,7 @@ test('a task with a title alone has all its fields', () => {
     dueDate: null,
     endDate: null,
     reminderTime: null,
+    reminderLead: null,
     tags: '',
     parentId: 0,
     repeatType: 0,

@@ -1,5 +1,7 @@
 import { type DateTime, type Day, type Time, toDateString, toDateTimeString, toTimeString } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { dateTime, day, flag, id, list, oneOf, record, text, whole, within, words } from './fields'
+import { leadOf } from './lead'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import { merged } from './merge'
 import {
   cleaned,
@@ -60,7 +62,7 @@ export interface Task {
   embeddedMeta: Fields
   reminderTime: DateTime
   tags: string[]
-  parentId: number
+  parentId: Id
   repeatType: number
   repeatEndDate: DateTime
   repeatInterval: number
@@ -79,6 +81,7 @@ export interface Task {
   createdAt: DateTime
   /** When it was done, as the server has it; '' where that isn't known yet. */
   completeTime: DateTime
+  isDoneByOther: boolean
   subtasks: Subtask[]
 }
 
@@ -139,6 +142,39 @@ export const taskTexts = limitTexts('task', {
   tags: usualTexts.tags,
 })
 
+/** What a template says about the tasks that are made from it, too. */
+export const taskPlan = {
+  title: limited(taskTexts.title).required,
+  description: limited(taskTexts.description).merging(mergeDescriptions, noteOf),
+  priority: within(1, 4).named('优先级'),
+  tags: limited(taskTexts.tags, words),
+  repeatType: oneOf(0, 1, 2, 3).named('重复方式'),
+  repeatInterval: whole.or(1).named('重复间隔'),
+  repeatDays: words(20).named('重复日'),
+  repeatNthDay: whole.or(null).named('重复日'),
+  subtasks: list(
+    record({ title: text(200).named('子任务标题'), completed: flag, reminderTime: dateTime.named('提醒时间') }),
+    100,
+  ).named('子任务').byHand,
+}
+
+export const taskFields = takes('task', {
+  ...taskPlan,
+  status: oneOf(0, 1, 2, 3).named('状态'),
+  dueDate: dateTime.named('截止日期'),
+  reminderTime: dateTime.named('提醒时间'),
+  /** Minutes before: it is this that is kept of a task with a day. */
+  reminderLead: whole.or(null).named('提醒时间'),
+  endDate: day.named('结束日期'),
+  parentId: id.tiedTo('task'),
+  familyId: id.or(null).tiedTo('group'),
+  teamId: id.or(null).tiedTo('group'),
+  /** Who of the group is to do it: his membership. */
+  assigneeId: id.or(null).tiedTo('member'),
+  repeatEndDate: dateTime.named('重复结束日期'),
+  sortOrder: whole,
+})
+
 /** So many of them fill a phone's screen. */
 export const firstScreen = 6
 /** What is due first of records as the server sends them. */
@@ -169,7 +205,7 @@ export function normalizeTask(value?: unknown): Task {
     endDate: toDateString(record.endDate),
     reminderTime: toDateTimeString(record.reminderTime),
     tags: parseList(record.tags),
-    parentId: toNumber(record.parentId),
+    parentId: idOf(record.parentId) || 0,
     repeatType: toNumber(record.repeatType),
     repeatEndDate: toDateTimeString(record.repeatEndDate),
     repeatInterval: toNumber(record.repeatInterval, 1),
@@ -184,6 +220,7 @@ export function normalizeTask(value?: unknown): Task {
     createTime,
     createdAt: createTime,
     completeTime: toDateTimeString(record.completeTime),
+    isDoneByOther: record.isDoneByOther === true,
     subtasks: listOf(record.subtasks).map(normalizeSubtask),
   })
 }
@@ -207,6 +244,7 @@ function payloadWeekdays(days: unknown) {
  * and `endTime`: whoever takes the range away from a task passes both as ''.
  */
 export function buildTaskPayload(task: Draft<Task>) {
+  const [dueDate, reminderTime] = [payloadDate(task.dueDate), payloadDate(task.reminderTime)]
   const title = textOf(task.title).trim()
   if (!title) console.error('[任务] 标题不能为空:', task.id)
   const { description, ...time } = readDescription(fieldsOf(task))
@@ -215,11 +253,12 @@ export function buildTaskPayload(task: Draft<Task>) {
     description: appendTaskMeta(description, time),
     priority: toInteger(task.priority) || 1,
     status: toInteger(task.status),
-    dueDate: payloadDate(task.dueDate),
+    dueDate,
     endDate: toDateString(task.endDate) || null,
-    reminderTime: payloadDate(task.reminderTime),
+    reminderTime,
+    reminderLead: leadOf({ dueDate, reminderTime }),
     tags: joinList(task.tags),
-    parentId: toInteger(task.parentId),
+    parentId: idOf(task.parentId) || 0,
     repeatType: toInteger(task.repeatType),
     repeatEndDate: payloadDate(task.repeatEndDate),
     repeatInterval: toInteger(task.repeatInterval) || 1,

@@ -2,7 +2,7 @@ import { type DateTime, type Day, dayInWords, mondayOf, toDateTimeString, weeksA
 import type { GroupRole } from './group'
 import { monthOf } from './month'
 import { type Task, taskPriorities, taskStatus } from './task'
-import { fieldsOf, type Id, idOf, percentOf, textOf, toNumber } from './value'
+import { fieldsOf, type Id, idOf, listOf, percentOf, textOf, toNumber } from './value'
 
 export interface Team {
   id: Id
@@ -13,6 +13,8 @@ export interface Team {
   /** The user's own in it. */
   role: string
   isOwner: boolean
+  /** What was written of it before, for those who may write it. */
+  replaced: unknown[]
 }
 export function normalizeTeam(value?: unknown): Team {
   const record = fieldsOf(value)
@@ -24,6 +26,7 @@ export function normalizeTeam(value?: unknown): Team {
     inviteCode: textOf(record.inviteCode),
     role: textOf(record.role),
     isOwner: record.isOwner === true,
+    replaced: listOf(record.replaced),
   }
 }
 export const isFounder = ({ role, isOwner }: Team) => role === 'owner' || isOwner

@@ -1,6 +1,6 @@
 // What the trash holds: deleted records of any kind, until their time is over.
 import { type DateTime, type Day, daysBetween, toDate, toDateTimeString } from './date'
-import { declaredKinds, trashCodeOf } from './kinds'
+import { calledAs, declaredKinds, trashCodeOf } from './kinds'
 import { fieldsOf, groupBy, type Id, idOf, textOf, toNumber } from './value'
 
 export interface TrashItem {
@@ -16,7 +16,8 @@ export interface TrashItem {
 /** What a code of the trash stands for, and the kind's own name. */
 export const trashType = (code: Id) => {
   const kind = [...declaredKinds.keys()].find(name => trashCodeOf(name) === code)
-  return { kind, label: '未知类型', icon: 'todo', ...(kind && declaredKinds.get(kind)) }
+  if (!kind && typeof code === 'number') return { kind, label: '未知类型', icon: 'todo' }
+  return { kind, ...calledAs(kind ?? String(code)) }
 }
 
 export function normalizeTrashItem(value: unknown): TrashItem {

@@ -91,6 +91,9 @@ export function parseList(value: unknown): string[] {
   return items.map(item => textOf(item).trim()).filter(item => item !== '')
 }
 
+/** Tags as they are typed, in every form: a space or a comma ends one, since they travel joined with commas. */
+export const splitTags = (text: string) => [...new Set(text.split(/[\s,，、]+/).filter(Boolean))]
+
 /** A choice of several after a tap on one of them: without it or, if it wasn't chosen, with it at the end. */
 export const toggled = <T>(chosen: readonly T[], item: T) =>
   chosen.includes(item) ? chosen.filter(other => other !== item) : [...chosen, item]
@@ -110,12 +113,15 @@ export function groupBy<Item, Key>(items: readonly Item[], keyOf: (item: Item) =
 /** The way lists travel: joined with commas. A text stays as it is. */
 export const joinList = (value: unknown) => (typeof value === 'string' ? value : parseList(value).join(','))
 
-/** What a JSON text says; nothing when it is empty or can't be read. A complaint tells of the latter in the log. */
+/**
+ * What a JSON text says; nothing when it is empty or can't be read. A complaint tells of the latter in the log, without the
+ * error, which quotes the text.
+ */
 export function parseJson(text: unknown, complaint?: string): unknown {
   try {
     return textOf(text) ? JSON.parse(textOf(text)) : undefined
-  } catch (error) {
-    if (complaint) console.warn(complaint, error)
+  } catch {
+    if (complaint) console.warn(complaint)
     return undefined
   }
 }

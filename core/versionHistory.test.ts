@@ -32,6 +32,9 @@ test('a version shows what was written into its record', () => {
       name,
       text,
     ])
+  const actions = '[{"type":"create_task","config":{"title":"浇花"}}]'
+  const rule = { ...version('a', ''), version: 0, snapshotData: { actions }, names: { actions: '动作' } }
+  expect(versionWords(rule)).toMatchObject([{ name: '动作', text: '浇花' }])
   expect(read({ title: '转账', description: '转账' })).toEqual([['描述', '转账']])
   expect(read(snapshotData)).toEqual([
     ['标题', '交房租'],

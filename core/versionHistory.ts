@@ -1,9 +1,9 @@
 // Earlier versions of records, as they were before an edit.
 import type { Replaced } from './change'
 import { type Day, dayInWords, toDate, toDateString, toTimeString, weekdayOf } from './date'
-import { declaredKinds, syncedKinds } from './kinds'
+import { calledAs, syncedKinds } from './kinds'
 import { hasTexts, textLimitsOf } from './limits'
-import { type Fields, groupBy, type Id, idOf, listOf, lookUp, parseList, sameId, textOf } from './value'
+import { type Fields, groupBy, type Id, idOf, listOf, lookUp, parseJson, parseList, sameId, textOf } from './value'
 
 /** Versions are kept for so many days, and so many of a record. */
 const limits = { days: 30, most: 100 }
@@ -20,7 +20,7 @@ const reasonNames: Readonly<Record<string, string>> = {
   conflict: '冲突解决',
 }
 export function versionTypeName(type: string) {
-  const { label = type, title = label } = declaredKinds.get(lookUp(syncedKinds, type) ?? '') ?? {}
+  const { label, title = label } = calledAs(lookUp(syncedKinds, type) ?? type)
   return title
 }
 export const versionReasonName = (reason: string) => lookUp(reasonNames, reason) ?? reason
@@ -37,6 +37,8 @@ export interface VersionRecord {
   createdAt: string
   snapshotReason: string
   deviceId: string
+  /** What its texts are called, where the device doesn't know the kind. */
+  names?: Readonly<Record<string, string>>
 }
 
 /** The texts of a record that gave way to newer ones unread, as versions; what was written together is one. */
@@ -71,12 +73,21 @@ export function withVersion(
   return [{ ...added, version: (before[0]?.version ?? 0) + 1 }, ...kept]
 }
 
+/** The texts in several things that are kept as one: an automation rule's actions, say. */
+function textsIn(value: unknown): string[] {
+  if (typeof value !== 'object') return textOf(value) ? [textOf(value)] : []
+  return Object.entries({ ...value }).flatMap(([name, inner]) => (name === 'type' ? [] : textsIn(inner)))
+}
+
 /** The texts of the record, field by field. */
-export function versionTexts({ dataType, snapshotData }: VersionRecord) {
-  return Object.entries(textLimitsOf(syncedKinds[dataType] ?? ''))
+export function versionTexts({ dataType, snapshotData, names }: VersionRecord) {
+  const known = Object.entries(textLimitsOf(syncedKinds[dataType] ?? '')).map(([field, { name }]) => [field, name])
+  return Object.entries<string>(names ?? Object.fromEntries(known))
     .filter(([field]) => field !== 'categoryName' && field in snapshotData) // which follows from an id
-    .map(([field, { name }]) => {
+    .map(([field, name]) => {
       const value = snapshotData[field]
+      const held = names && parseJson(value)
+      if (held && typeof held === 'object') return { field, name, value, text: textsIn(held).join('\n') }
       return { field, name, value, text: Array.isArray(value) ? parseList(value).join('、') : textOf(value) }
     })
 }

@@ -32,6 +32,8 @@ export interface Said {
   timedRule?: Rule
   clock?: Clock
   moment?: DateTime
+  /** It names a day that isn't worked out here: 下个月第一个周一. Then a time in the line is of that day, not of today. */
+  isUnknown?: true
 }
 export interface Calendar {
   now: DateTime
@@ -82,7 +84,7 @@ function dayFrom(calendar: Calendar, named = '', day = '', lastDay = '') {
   return withEnd(found, lastDay && inMonths(found, 0, lastDay))
 }
 /** 3号楼 and 5号电池 are no days. */
-const noAddress = '(?![线楼厅站门桌院机车馆电会技师柜床房仓店])'
+const noAddress = '(?![线楼厅站门桌院机车馆电会技师柜床房仓店位]|文件|选手|球[衣员]|字体)'
 
 /** Months and days; with a star those of the lunar calendar. 除夕 is the day before. */
 const festivals: Readonly<Record<string, string>> = {
@@ -104,7 +106,7 @@ function nextFestival(today: Day, name: string) {
 
 const week = '(?:周|星期|礼拜)'
 // 每周一起吃饭 names no Monday, 周日语课 no Sunday, 周日记得 does
-const weekday = '(?:一(?!起(?![床飞夜]))|[二三四五六]|[日天](?![程常报语本气]|记(?!得)))'
+const weekday = '(?:一(?!起(?![床飞夜]))|[二三四五]|六(?!福(?!利))|[日天](?![程常报语本气]|记(?!得)))'
 // 周一四六级考试 is on a Monday, and so is 周一到三亚
 const further = `${weekday}(?![一二三四五六七八九十百]*${counted})`
 const weekdays = `${weekday}(?:[、,，和]?${week}?${further})*`
@@ -134,8 +136,23 @@ function weekdaysFrom(calendar: Calendar, which: string, days: readonly number[]
   return { ...found, endDay: addDays(found.day, days.length - 1), ...(!which && { timedRule: weekly(days) }) }
 }
 
+/**
+ * Days that are named, but not worked out here. They are read whole: of 下个月第一个周一 and 下下个月3号 a part would be
+ * another day.
+ */
+const unknownDays = [
+  // 下个月第一个周一, 每月最后一个工作日, 第三周周一
+  `(?:第${numeral}|最后|倒数第?${numeral})一?(?:个|${week}的?)?(?:${week}[一二三四五六日天末]|工作日)`,
+  `[单双]${week}的?${week}?[一二三四五六日天]`,
+  `(?:[农阴旧]历闰?${numeral}|[正腊冬])月(?:初?${numeral}[日号]?)?|大年初${numeral}`,
+  `(?:${Object.keys(festivals).join('|')})(?:假期)?(?:[以之]?后|期间)|[去明后]年(?:${Object.keys(festivals).join('|')})`,
+  `(?:上上|下下)个?月(?:的?${numeral}[日号])?|[上下]个?月的?(?:最后一天|[初底末])|月的?第${numeral}天`,
+  `(?:[每上下这本]个?)?${week}的?(?:第${numeral}|最后一)天|每(?:个?季度|个?学期|半个?[年月])`,
+].join('|')
+
 /** At each place of a line the first that fits counts. */
 export const dayWords: readonly Reading[] = [
+  [`(?:(?:每|[上下这本])个?月的?)?(?:${unknownDays})`, () => ({ isUnknown: true })],
   ['每一?天|每日|每(?=[早晚])', () => ({ rule: { repeatType: taskRepeat.daily } })],
   [
     `每(隔?)${number}天`,
@@ -227,7 +244,7 @@ export const dayWords: readonly Reading[] = [
   ],
 
   [
-    `(?:${number}个?小时)?(?:${number}个?(半)?|半个?)(分钟|刻钟|小时)${later}`,
+    `(?<!每隔?)(?:${number}个?小时)?(?:${number}个?(半)?|半个?)(分钟|刻钟|小时)${later}`,
     ({ now }, hours = '0', count = '0', half = '', unit = '') => {
       const many = numberOf(count) + (half || count === '0' ? 0.5 : 0)
       const moment = addMinutes(now, 60 * numberOf(hours) + many * { 分钟: 1, 刻钟: 15, 小时: 60 }[unit]!)
@@ -244,7 +261,7 @@ export const dayWords: readonly Reading[] = [
     ({ today, isPast }, name = '') => (isPast ? undefined : { ...nextFestival(today, name), isVague: true }),
   ],
   ['这个月|(?<!下个?)(?:本月|月[底末])', ({ today }) => ({ day: endOfMonth(today), isVague: true })],
-  ...Object.entries({ 大前天: -3, 前天: -2, 昨: -1, 今: 0, 明: 1, 大后天: 3, '后天(?!气)': 2 }).map(
+  ...Object.entries({ 大前天: -3, 前天: -2, 昨: -1, 今: 0, 明: 1, 大后天: 3, '(?<![以之今此])后天(?!气)': 2 }).map(
     ([word, days]): Reading => [
       word + (word.length === 1 ? '(?:[天日]|(?=[早晚]))' : ''),
       ({ today }) => ({ day: addDays(today, days) }),

@@ -1,5 +1,6 @@
 // When something is meant to be, as a line of plain Chinese tells it: 明天下午3点到5点, 每周五, 20分钟后.
 import { addDays, addMinutes, type DateTime, type Day, type Time } from './date'
+import { numeral } from './numeral'
 import { nextDay } from './repeat'
 import { type Calendar, type Clock, clockWords, dayWords, type Rule, type Said, upTo } from './when-words'
 
@@ -34,16 +35,31 @@ interface Phrase extends Said {
 const compiled = (words: typeof dayWords) => words.map(([pattern, read]) => [new RegExp(pattern, 'y'), read] as const)
 const [days, clocks] = [compiled(dayWords), compiled(clockWords)]
 
+/** 三点水, 1点1滴, 五点共圆 and 3点钟方向 are no hours. */
+const points = new RegExp(
+  `^${numeral}点(?:水(?![果电管费产上利泥])|${numeral}?滴|论|透视|共[圆线面]|一线|之间|钟方向|需要|[：:](?!\\d))`,
+)
+/** 三点五公里; behind a day, 明天6点5公里, it is an hour all the same. */
+const decimal = new RegExp(
+  `^${numeral}点[\\d一二三四五六七八九](?:倍|公里|千米|米|公斤|斤|千克|克|吨|升|厘米|寸|度|万|亿|折|版|个?小时|%)`,
+)
+export const isNoHour = (words: string) => points.test(words) || decimal.test(words)
+/** 有三点需要注意 and 记住两点 number what follows; 只有三点有空 doesn't. */
+const numbers = /(?:(?<![只才还])有|[这那下]|记住|注意|强调)$/
+const fullHour = new RegExp(`^${numeral}点(?![半整钟的零一三\\d]|[二四五]?十)`)
+
 /** 早一点 is a little earlier, 一点水果 a little fruit; 第三点 and 3.5点 are no hours, 一周一次 names no Monday. */
 function isMeant(words: string, before: string, isJoined: boolean) {
   if (/[农阴旧]历$/.test(before) || (words.startsWith('明') && before.endsWith('小'))) return false
+  if (points.test(words)) return false
+  if (!isJoined && (decimal.test(words) || (fullHour.test(words) && numbers.test(before)))) return false
   if (
     !isJoined &&
     /^[\d零一二三四五六七八九十周]/.test(words) &&
-    /[第几月\d.零一二两三四五六七八九十百千万]$/.test(before)
+    /[第几月\d.零一二两三四五六七八九十百千万]点?$/.test(before)
   )
     return false
-  const [little, how] = /^([早晚]?)一点(?![半钟\d])/.exec(words) ?? []
+  const [little, how] = /^([早晚]?)一点(?![半钟\d]|[零二三四五]?十)/.exec(words) ?? []
   return !little || (how ? /[今明每]$/.test(before) : isJoined)
 }
 
@@ -163,7 +179,10 @@ export function readWhen(line: string, now: DateTime, isPast = false): When {
     return !line.slice(0, start).trim() && day !== undefined && addMinutes(`${day}T00:00`, minutesOf(clock!)) > now
   }
   const dated = phrases.find(({ rule }) => rule) ?? phrases.find(({ day, moment }) => day ?? moment)
-  const timed = phrases.find(phrase => phrase.clock && (phrase === dated || !dated?.clock) && isOwn(phrase))
+  const isLost = !dated && phrases.some(({ isUnknown }) => isUnknown)
+  const timed = phrases.find(
+    phrase => phrase.clock && !phrase.isUnknown && !isLost && (phrase === dated || !dated?.clock) && isOwn(phrase),
+  )
   const { endClock } = timed ?? {}
   // nobody gets up in the afternoon
   const clock = timed?.clock && { ...timed.clock, isExact: timed.clock.isExact || /起床|日出/.test(line) }

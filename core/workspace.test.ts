@@ -3,9 +3,12 @@ import {
   blocksIn,
   blockTitle,
   lastPlace,
+  lastWritten,
   listNumbers,
   normalizeBlock,
   normalizeWorkspace,
+  normalizeWorkspacePage,
+  Row,
   sortWorkspaces,
   toWorkspacePayload,
 } from './workspace'
@@ -19,6 +22,31 @@ test('blocks stand in their places, a list counts on past other blocks, and the 
   expect(roots.map(({ id }) => id)).toEqual([2, 3, 4, 'temp_1'])
   expect(listNumbers(roots)).toEqual([1, 1, 2, 3])
   expect([lastPlace(roots), lastPlace([]), blocksIn(blocks, '2').length]).toEqual([4, 0, 1])
+})
+
+test('a page is as new as what was last written on it', () => {
+  const page = normalizeWorkspacePage({ createTime: '2027-01-01T09:00:00', updateTime: '2027-01-02T09:00:00' })
+  const changed = normalizeBlock({ createTime: '2027-01-01T09:00:00', updateTime: '2027-01-03T09:00:00' })
+  const onDevice = normalizeBlock({ createTime: '2027-01-04T09:00:00' })
+  const written = [[], [changed], [onDevice, changed]].map(blocks => lastWritten(page, blocks).slice(0, 10))
+  expect(written).toEqual(['2027-01-02', '2027-01-03', '2027-01-04'])
+})
+
+test('what two devices write at the end of one page stays together, whether they hear of each other or not', () => {
+  for (const isHeard of [false, true]) {
+    const page = [list(1, 0), list(2, 1)]
+    const written = [...page]
+    const [phone, tablet] = ['phone', 'tablet'].map(name => ({ name, row: new Row(), seen: [...page] }))
+    for (let i = 0; i < 3; i++)
+      for (const [j, { name, row, seen }] of [phone!, tablet!].entries()) {
+        const line = list(`${name} ${i}`, row.next(isHeard ? written : seen, 1_798_800_000_000 + 60_000 * i + j * 5000))
+        seen.push(line)
+        written.push(line)
+      }
+    expect(blocksIn(written).map(({ id }) => String(id).split(' ')[0])).toEqual([
+      ...['1', '2', 'phone', 'phone', 'phone', 'tablet', 'tablet', 'tablet'],
+    ])
+  }
 })
 
 test.each([

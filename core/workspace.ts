@@ -1,7 +1,8 @@
 // Spaces that hold pages, and pages that hold blocks of text, some inside others.
 import type { SyncState } from './change'
 import { type DateTime, toDateTimeString } from './date'
-import { limitTexts, usualTexts } from './limits'
+import { anything, flag, id, oneOf, picture, text, whole } from './fields'
+import { limited, limitTexts, takes, usualTexts } from './limits'
 import {
   cleaned,
   type Draft,
@@ -91,6 +92,13 @@ export const blockTypes = {
 export type BlockType = keyof typeof blockTypes
 export const blockKind = ({ blockType }: Pick<Block, 'blockType'>) => lookUp<BlockKind>(blockTypes, blockType)
 
+/** When a page was last written on; a block that only the device knows has no other time than that of its making. */
+export const lastWritten = (page: WorkspacePage, blocks: readonly Block[]): DateTime =>
+  [page, ...blocks].reduce((last, { createTime, updateTime }) => {
+    const time = updateTime || createTime
+    return time > last ? time : last
+  }, '')
+
 /** What a block is called where it stands alone, in the trash say. */
 export const blockTitle = (block: Pick<Block, 'blockType' | 'content'>) =>
   block.content.trim() || (blockKind(block)?.name ?? '内容块')
@@ -99,6 +107,43 @@ const description = { name: '描述', longest: 500 }
 export const workspaceTexts = limitTexts('workspace', { name: { name: '名称', longest: 100 }, description })
 export const pageTexts = limitTexts('page', { title: usualTexts.title })
 export const blockTexts = limitTexts('block', { content: { name: '内容', longest: 20_000 } })
+
+const icon = text(50).named('图标').chosen
+const coverImage = picture.named('封面')
+
+export const workspaceFields = takes('workspace', {
+  name: limited(workspaceTexts.name).required,
+  description: limited(workspaceTexts.description),
+  icon,
+  coverImage,
+  isPublic: flag,
+  isFavorite: flag,
+  workspaceType: oneOf(...workspaceTypes).named('类型'),
+  templateId: id.or(null).tiedTo('contentTemplate'),
+  sortOrder: whole,
+})
+
+export const pageFields = takes('page', {
+  workspaceId: id.partOf('workspace'),
+  parentId: id.or(null).partOf('page'),
+  title: limited(pageTexts.title),
+  icon,
+  coverImage,
+  pageType: whole,
+  isFavorite: flag,
+  sortOrder: whole,
+})
+
+export const blockFields = takes('block', {
+  pageId: id.partOf('page'),
+  parentBlockId: id.or(null).partOf('block'),
+  blockType: text(50).or('text').named('类型').chosen,
+  content: limited(blockTexts.content),
+  properties: anything(20_000).named('属性'),
+  metadata: anything(20_000).named('附加信息'),
+  isChecked: flag,
+  sortOrder: whole,
+})
 
 const times = ({ createTime, updateTime }: Record<string, unknown>) => ({
   createTime: toDateTimeString(createTime),
@@ -219,6 +264,19 @@ export const inOrder = <T extends Placed>(records: readonly T[]) =>
 /** Where one more stands last. */
 export const lastPlace = (records: readonly Placed[]) =>
   records.reduce((last, { sortOrder }) => Math.max(last, sortOrder + 1), 0)
+
+/** What one device writes in a row. It stays together, though another one writes at the end of the same page meanwhile. */
+export class Row {
+  private readonly last = new Map<string, number>()
+
+  /** Where the next one stands. The first one's place is its moment: no row of another device begins at the same. */
+  next(records: readonly Placed[], now: number, parent: Id | null = null) {
+    const before = this.last.get(String(parent))
+    const place = before === undefined ? Math.max(now, lastPlace(records)) : before + 1
+    this.last.set(String(parent), place)
+    return place
+  }
+}
 
 /** The favourites first. */
 export const sortWorkspaces = <T extends Workspace>(workspaces: readonly T[]) =>

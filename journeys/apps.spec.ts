@@ -30,8 +30,10 @@ test('an app that was moved and one without a card stay so after a restart, and 
 })
 
 test('a card tells what its app holds, folds, and opens the app', async ({ page, server }) => {
-  await signIn(page, server.address)
+  const { make } = await signIn(page, server.address)
+  await make('schedule', { courseName: '高等数学', weekDay: new Date().getDay() + 1 }) // tomorrow
   await page.goto('/#/pages/index/apps')
+  await expect(top(page)).toContainText(/本周\s*课程1作业0考试0\s*今天还没有课程安排/)
   await button(page, /还没有备忘录/).click()
   await expect(page).toHaveURL(/memo\/list$/)
 

@@ -52,21 +52,22 @@ test('a user resets a password, signs in, and changes number and password', asyn
   await open(page, 'changeMobile')
   await fill(page, { 密码: 'river-stone', 手机号: '13900139012' })
   await enterCode('13900139012')
-  // the answer gets lost; the code, which works once, has done its work all the same
+  // the answer gets lost: the app finds out that it is done
   const loseAnswer = async (route: Route) => {
     await route.fetch()
     await route.abort()
   }
   await page.route('**/update-mobile', loseAnswer, { times: 1 })
   await tap(page, '确认')
-  await seeToast(page, '网络请求出错')
-  await tap(page, '确认')
   await expect(popup(page)).toBeHidden()
 
+  // with this answer his new session gets lost: the app finds out that the new password holds, and lets him in by it
+  await page.route('**/update-password', loseAnswer, { times: 1 })
   await open(page, 'changePassword')
   await enterCode('13900139012')
   await fill(page, { 密码: 'green-hills' })
   await tap(page, '确认')
+  await seeToast(page, '密码已修改')
   await expect(popup(page)).toBeHidden()
   expect(await post('login', { mobile: '13900139012', password: 'green-hills' })).toMatchObject({ code: 0 })
 })

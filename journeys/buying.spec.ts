@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test'
-import { button, card, dialog, expect, seeToast, shop, signIn, start, test, top } from './fixture'
+import { button, card, dialog, expect, hide, installed, seeToast, shop, signIn, start, test, top } from './fixture'
 
 /** The server does it, and nobody hears of that but the test. */
 async function loseAnswer(page: Page, path: string) {
@@ -38,7 +38,7 @@ async function payFromBalance(page: Page) {
 test('someone recharges, buys by express and for pick-up, and bad lines cost him nothing', async ({ page, server }) => {
   await signIn(page, server.address)
   await start(page, '/#/pages/pay/recharge')
-  await button(page, /100\.00元/).click()
+  await top(page).getByPlaceholder('请输入充值金额').fill('100') // as good as a tap on that package
   await button(page, '确认充值').click()
   await button(page, '立即支付').click()
   await button(page, '查看订单').click()
@@ -61,14 +61,10 @@ test('someone recharges, buys by express and for pick-up, and bad lines cost him
 
   const made = await loseAnswer(page, '/trade/order/create')
   await button(page, '提交订单').click()
-  await seeToast(page, '网络')
-  await button(page, '提交订单').click()
   await expect(top(page).getByText('余额: 105.00元')).toBeVisible()
   await expect(page).toHaveURL(new RegExp(`id=${made.payOrderId}$`)) // one order, not a second
   await loseAnswer(page, '/pay/order/submit')
   await payFromBalance(page)
-  await expect(dialog(page, '提示')).toContainText('订单已支付')
-  await dialog(page).getByRole('button').click()
   await expect(top(page).getByText('支付成功')).toBeVisible()
 
   await putIntoCart(page, '桌面小绿植')
@@ -95,4 +91,22 @@ test('someone recharges, buys by express and for pick-up, and bad lines cost him
   await expect(top(page).getByText('支付成功')).toBeVisible()
   await start(page, '/#/pages/pay/recharge')
   await expect(top(page).getByText('36.00', { exact: true })).toBeVisible()
+
+  // down in the shopping centre there is no network
+  await installed(page)
+  await start(page, '/#/pages/order/list')
+  await button(page, /待提货/).click()
+  const code = top(page).getByText(/^\d{10}$/)
+  const told = await code.innerText()
+  await expect(top(page).getByText('每日：')).toBeVisible()
+  await hide(page)
+  await page.context().setOffline(true)
+  await start(page, '/#/pages/order/list')
+  await button(page, /待提货/).click()
+  await expect(code).toHaveText(told)
+  await expect(top(page).getByAltText('核销二维码')).toBeVisible()
+  await expect(top(page).getByText('每日：')).toBeVisible()
+  shop(server.dataDir, 'hand-over', told)
+  await page.context().setOffline(false)
+  await expect(code).toBeHidden()
 })

@@ -1,5 +1,5 @@
 import type { Route } from '@playwright/test'
-import { button, dialog, expect, shop, signIn, start, test, top, write } from './fixture'
+import { button, dialog, expect, seeToast, shop, signIn, start, test, top, write } from './fixture'
 
 test('someone shows customer service an order and a picture, and finds the answer after a tunnel', async ({
   page,
@@ -35,7 +35,7 @@ test('someone shows customer service an order and a picture, and finds the answe
   await expect(button(page, '查看大图')).toBeVisible()
   await expect(dialog(page)).toBeHidden()
 
-  // the answer to this one gets lost: the text stays, and sent again it counts once
+  // the answer to this one gets lost: the app finds out that it arrived
   const field = top(page).getByPlaceholder('请输入你要咨询的问题')
   const loseAnswer = async (route: Route) => {
     await route.fetch()
@@ -43,8 +43,6 @@ test('someone shows customer service an order and a picture, and finds the answe
   }
   await page.route('**/kefu-message/send', loseAnswer, { times: 1 })
   await field.fill('<b>在吗')
-  await button(page, '发送').click()
-  await expect(field).toHaveValue('<b>在吗')
   await button(page, '发送').click()
   await expect(field).toHaveValue('')
   await expect(messages).toHaveCount(3)
@@ -60,15 +58,48 @@ test('someone shows customer service an order and a picture, and finds the answe
   await expect(messages.last()).toHaveText('请讲')
   await expect(messages).toHaveCount(5)
 
-  // he sees that it went out all the same, and says it once more
+  // the same word once more is another message
   await page.route('**/kefu-message/send', loseAnswer, { times: 1 })
   await field.fill('好的')
   await button(page, '发送').click()
   await expect(messages).toHaveCount(6)
-  await field.fill('')
+  await expect(field).toHaveValue('')
   await field.fill('好的')
   await button(page, '发送').click()
   await expect(messages).toHaveCount(7)
+})
+
+test('an answer is noticed until it was read, and nothing that was begun gets lost', async ({ page, server }) => {
+  const { userId } = await signIn(page, server.address)
+  const field = top(page).getByPlaceholder('请输入你要咨询的问题')
+  const mark = dialog(page).getByRole('img', { name: '有新回复' })
+  const openMenu = () => button(page, '快捷菜单').click()
+  await start(page, '/#/pages/chat/index')
+  await field.fill('在吗')
+  await button(page, '发送').click()
+  await expect(top(page).getByRole('listitem')).toHaveCount(1)
+  await field.fill('我想问')
+
+  await start(page, '/#/pages/goods/list')
+  await openMenu()
+  await expect(mark).toBeHidden()
+  shop(server.dataDir, 'answer', String(userId), '在的')
+  await expect(mark).toBeVisible()
+  await dialog(page).getByRole('button', { name: /客服/ }).click()
+  await expect(field).toHaveValue('我想问')
+  await expect(top(page).getByText('在的')).toBeVisible()
+  await field.fill('')
+
+  await page.route('**/infra/file/upload', route => route.abort())
+  await button(page, '更多').click()
+  const chooser = page.waitForEvent('filechooser')
+  await dialog(page).getByRole('button', { name: '图片', exact: true }).click()
+  await (await chooser).setFiles('app/public/icons/app-180.png')
+  await seeToast(page, '图片没有发出去')
+
+  await start(page, '/#/pages/notification/index')
+  await expect(button(page, /客服回复了你/)).toBeVisible()
+  await expect(top(page).getByRole('img', { name: '未读' })).toBeHidden()
 })
 
 test('the questions stand in the shop’s menu, and the way back leads there', async ({ page }) => {

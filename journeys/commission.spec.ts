@@ -55,5 +55,15 @@ test('who buys by a friend’s link brings him commission, which he moves to his
   await call(other, 'DELETE', '/member/user/delete', { password: 'quiet-water' }) // all that wasn't handed out goes back
   await button(page, '显示金额').click()
   await expect(top(page).getByText('-0.55').first()).toBeVisible()
+  await start(page, '/#/pages/commission/order')
+  await expect(top(page).getByText('已取消 ( 佣金 0.00 元 )')).toBeVisible()
+
+  shop(server.dataDir, 'resume', '折扣1')
+  const { skus } = list.find(({ name }: { name: string }) => name.includes('马克杯'))
+  await start(page, '/#/pages/commission/goods')
+  const card = top(page)
+    .getByRole('button', { name: /马克杯/ })
+    .first()
+  await expect(card).toContainText(`￥${(skus[0].price * 0.008).toFixed(2)}`) // as in the shop, where a fifth is off
   await other.close()
 })

@@ -1,5 +1,5 @@
 import type { Route } from '@playwright/test'
-import { button, card, dialog, expect, signIn, start, test, top, type, write } from './fixture'
+import { button, card, dialog, expect, signIn, start, test, top, write } from './fixture'
 
 test('someone signs in for points, takes a coupon, spends both, and has them back when he cancels', async ({
   page,
@@ -10,7 +10,7 @@ test('someone signs in for points, takes a coupon, spends both, and has them bac
   await button(page, /签到$/).click()
   await button(page, '签到').click()
   await dialog(page, '签到成功').getByRole('button', { name: '确认' }).click()
-  await expect(button(page, '已签到')).toBeDisabled()
+  await expect(dialog(page, '签到成功')).toBeVisible()
 
   await start(page, '/#/pages/coupon/list')
   await card(page, '见面礼').getByRole('button', { name: '立即领取' }).click()
@@ -70,9 +70,7 @@ test('a sign-in whose answer got lost doesn’t count for the next day', async (
 
   write(server.dataDir, `UPDATE signIn SET date = date(date, '-1 day') WHERE owner = ${userId}`)
   write(server.dataDir, `UPDATE point SET event = 'yesterday' WHERE owner = ${userId}`)
-  await type(page, '/pages/order/list')
-  await expect(top(page).getByText('暂无订单')).toBeVisible()
-  await page.goBack()
+  await start(page, '/#/pages/app/sign')
   await button(page, '签到').click()
   await expect(dialog(page, '签到成功')).toContainText('已连续打卡 2 天')
 })

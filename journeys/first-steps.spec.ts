@@ -58,8 +58,10 @@ test('a student becomes a working person, with a break in the middle', async ({ 
   await type(page, '/pages/tallora/lifestage-wizard')
   await expect(button(page, /学生/)).toHaveAttribute('aria-pressed', 'false')
   await button(page, /职场人士/).click()
+  const saved = new Promise(done => page.route('**/lifestage/wizard', route => done(route.fetch()), { times: 1 }))
   await button(page, '下一步').click()
   await top(page).getByRole('textbox', { name: '档案名称' }).fill('第一份工作')
+  await saved // and the app is closed before it hears of that: no question follows
 
   await start(page, `${server.address}/#/pages/tallora/lifestage-wizard`)
   await expect(top(page).getByRole('textbox', { name: '档案名称' })).toHaveValue('第一份工作')

@@ -161,6 +161,12 @@ export const keys = (page: Page) =>
     const large = await answer(table.transaction('texts').objectStore('texts').getAllKeys())
     return [...Object.keys(localStorage), ...large.map(String)].sort()
   })
+/** The phone goes into a pocket, or comes out again. */
+export const hide = (page: Page, isHidden = true) =>
+  page.evaluate(value => {
+    Object.defineProperty(document, 'hidden', { value, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, isHidden)
 /** From here on the app opens without a network. */
 export const installed = (page: Page) => page.evaluate(async () => void (await navigator.serviceWorker.ready))
 

@@ -25,6 +25,13 @@ async function choose(page: Page, way: RegExp, action: string) {
   await dialog(page).getByRole('button', { name: '墨绿' }).click()
   await dialog(page).getByRole('button', { name: action }).click()
 }
+async function fetchIt(page: Page) {
+  await top(page).getByRole('tab', { name: '到店自提' }).click()
+  await button(page, /选择自提门店/).click()
+  await top(page).getByRole('article').first().getByRole('button').first().click()
+  await top(page).getByRole('textbox', { name: '联系人' }).fill('小明')
+  await top(page).getByRole('textbox', { name: '联系电话' }).fill('13800138000')
+}
 async function order(page: Page) {
   await button(page, '提交订单').click()
   await top(page).getByText('模拟支付').click()
@@ -32,36 +39,51 @@ async function order(page: Page) {
   await expect(top(page).getByText('支付成功')).toBeVisible()
 }
 
-test('two buy as a group: the first hears of it at once, and a third is refused before he pays', async ({
+test('two buy as a group: the first has her code then, and who is too late is told, and led to a new one', async ({
   page,
   server,
 }) => {
   const ann = await buyerOn(page, server.address)
   await start(ann, '/#/pages/activity/groupon/list')
   await card(ann, '双肩包').getByRole('button', { name: '去拼团' }).click()
+  await expect(ann).toHaveURL(/goods\/groupon/)
+  const goods = ann.url()
   await choose(ann, /立即开团/, '发起2人团')
+  await fetchIt(ann)
   await order(ann)
-  await button(ann, '我的拼团').click()
-  await button(ann, '邀请拼团').click()
+  await start(ann, goods)
+  await button(ann, '邀请拼团').click() // her own group isn't offered to her
   await expect(button(ann, '邀请好友来拼团')).toBeVisible()
   const link = ann.url()
 
-  const [bob, carl] = [await otherPhone(page, server.address), await otherPhone(page, server.address)]
-  for (const each of [bob, carl]) {
+  const others = () => otherPhone(page, server.address)
+  const [bob, carl, dora, eve] = [await others(), await others(), await others(), await others()]
+  for (const each of [bob, carl, dora]) {
     await start(each, link)
     await choose(each, /立即参团/, '参加2人团')
     await expect(top(each).getByText('￥142.00').last()).toBeVisible()
   }
-  await order(bob)
-  await expect(top(ann).getByText('恭喜您~拼团成功')).toBeVisible({ timeout: 5000 })
+  await start(eve, goods)
+  await expect(button(eve, '去参团')).toBeVisible()
   await button(carl, '提交订单').click()
-  await expect(carl.getByText('该团已满员')).toBeVisible()
-  await carl.goBack()
-  await expect(top(carl).getByText('抱歉~该团已满员')).toBeVisible()
+  await expect(top(carl).getByText('剩余支付时间')).toBeVisible()
+  await start(ann, '/#/pages/order/list')
+  await button(ann, /待提货/).click()
+  await expect(top(ann).getByText('自提地址信息')).toBeVisible()
+  await expect(top(ann).getByText('核销信息')).toBeHidden()
 
-  await button(ann, '查看订单').click()
-  await expect(top(ann).getByText('待发货')).toBeVisible()
+  await order(bob)
+  await expect(top(ann).getByText('核销信息')).toBeVisible({ timeout: 5000 })
   await expect(button(ann, '申请售后')).toBeVisible()
+  await expect(top(carl).getByText('该团已满员，订单已关闭')).toBeVisible({ timeout: 5000 })
+  await button(carl, '查看订单').click()
+  await expect(top(carl).getByText('该团已满员，订单已关闭')).toBeVisible()
+  await button(carl, '我要开团').click()
+  await expect(button(carl, /立即开团/)).toBeVisible()
+  await button(dora, '提交订单').click()
+  await expect(top(dora).getByText('该团已满员')).toBeVisible()
+  await button(eve, '去参团').click()
+  await expect(top(eve).getByText('抱歉~该团已满员')).toBeVisible()
 })
 
 test('whatever the hour, something is on sale for it', async ({ page, server }) => {

@@ -1,18 +1,26 @@
 import type { Page } from '@playwright/test'
-import { button, dialog, expect, seeToast, shop, signIn, start, test, top } from './fixture'
+import { button, card, dialog, expect, seeToast, shop, signIn, start, test, top, write } from './fixture'
 
 /** What somebody asks the shop for, as his app does. */
 async function buyerOn(page: Page, address: string) {
-  await signIn(page, address)
+  const { userId } = await signIn(page, address)
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? ''))
   let writes = 0
   const ask = async (method: string, path: string, data?: object) => {
     const headers = { authorization: `Bearer ${token}`, 'change-id': `change_${++writes}` }
     return (await (await page.request.fetch(`${address}/api${path}`, { method, headers, data })).json()).data
   }
-  const to = { name: '小明', mobile: '13800000000', areaId: 310101, areaName: '上海市', detailAddress: '人民路 1 号' }
+  const to = {
+    name: '小明',
+    mobile: '13800000000',
+    areaId: 310101,
+    areaName: '上海市',
+    detailAddress: '人民路 1 号',
+    defaultStatus: true,
+  }
   const addressId = await ask('POST', '/member/address/create', to)
   return {
+    userId,
     /** Paid, by express; answers its number. */
     async buys(...names: string[]) {
       const { list } = await ask('GET', '/product/spu/page?pageNo=1&pageSize=100')
@@ -27,6 +35,48 @@ async function buyerOn(page: Page, address: string) {
     },
   }
 }
+
+/** For a line of the order on screen; answers the request's number. */
+async function askBack(page: Page, way: string, reason: string) {
+  await button(page, '申请售后').last().click()
+  await button(page, way).click()
+  await button(page, /请选择申请原因/).click()
+  await dialog(page).getByRole('button', { name: reason }).click()
+  await button(page, '提交').click()
+  const request = await button(page, /服务单号.*申请中/).innerText()
+  return request.match(/S\d+/)?.[0] ?? ''
+}
+
+test('who has too few points hears of it before he orders, and what they paid for comes back as points', async ({
+  page,
+  server,
+}) => {
+  const { userId } = await buyerOn(page, server.address)
+  await start(page, '/#/pages/activity/point/list')
+  await card(page, '桌面小绿植').click()
+  await expect(button(page, /积分不足/)).toBeVisible()
+  const goods = page.url()
+  const book = "INSERT INTO point (owner, amount, title, event, countsFrom) VALUES (?, 60, '活动', 'gift', 0)"
+  write(server.dataDir, book, userId)
+  await start(page, goods)
+  await button(page, /立即兑换/).click()
+  await dialog(page).getByRole('button', { name: '立即兑换' }).click()
+  await expect(top(page).getByText('小明')).toBeVisible()
+  const order = page.url()
+  await button(page, '提交订单').click()
+  await expect(top(page).getByText('待发货')).toBeVisible()
+  await start(page, order)
+  await expect(top(page).getByText('积分不足，需要 60 积分')).toBeVisible()
+  await expect(top(page).getByText('加载失败')).toBeHidden()
+
+  await start(page, '/#/pages/order/list')
+  await button(page, /待发货/).click()
+  const afterSale = await askBack(page, '仅退款', '不想要了')
+  await expect(button(page, /桌面小绿植.*60 积分/)).toBeVisible()
+  shop(server.dataDir, 'agree', afterSale)
+  await button(page, /积分已退回/).click()
+  await expect(top(page).getByText('退款总额 60 积分')).toBeVisible()
+})
 
 test('someone follows his parcel, keeps one thing and says so, and sends the other back', async ({ page, server }) => {
   const no = await (await buyerOn(page, server.address)).buys('随行杯', '钢笔')
@@ -43,13 +93,7 @@ test('someone follows his parcel, keeps one thing and says so, and sends the oth
   await dialog(page).getByRole('button', { name: '确定' }).click()
   await button(page, new RegExp(`${no}.*待评价`)).click()
 
-  await button(page, '申请售后').last().click()
-  await button(page, '退款退货').click()
-  await button(page, /请选择申请原因/).click()
-  await dialog(page).getByRole('button', { name: '质量问题' }).click()
-  await button(page, '提交').click()
-  const request = button(page, /服务单号.*申请中/)
-  const [afterSale = ''] = (await request.innerText()).match(/S\d+/) ?? []
+  const afterSale = await askBack(page, '退款退货', '质量问题')
   shop(server.dataDir, 'returns-to', '小王', '上海市三号')
   shop(server.dataDir, 'agree', afterSale)
   await button(page, /服务单号.*待寄回/).click()

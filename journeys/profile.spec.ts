@@ -91,11 +91,11 @@ test('without a network nothing pretends to be saved, and what waits for one sur
   await button(page, '常用设置').click()
   const sunday = dialog(page, '常用设置').getByRole('button', { name: '周日' })
   await sunday.click()
-  await seeToast(page, '保存失败')
+  await seeToast(page, '网络请求出错')
   await expect(sunday).toHaveAttribute('aria-pressed', 'false')
   await close(page, '常用设置')
   await setPasscode(page, '1357')
-  await seeToast(page, '保存失败')
+  await seeToast(page, '网络请求出错')
   await close(page, '隐私密码')
   await expect(row(page, '隐私密码')).toContainText('未开启')
 
@@ -123,4 +123,14 @@ test('without a network nothing pretends to be saved, and what waits for one sur
   await expect(feedback).toContainText('提交成功！')
   expect(await ask('community/help/tickets')).toMatchObject([{ type: '界面体验', content: '深色很好看' }])
   await expect(feedback).toBeHidden()
+})
+
+test('after a long text the first tap on "保存" counts', async ({ page, server }) => {
+  await signIn(page, server.address)
+  await button(page, '我的').click()
+  await button(page, '编辑资料').click()
+  const form = dialog(page, '编辑个人资料')
+  await form.getByRole('textbox', { name: '个性签名' }).fill('慢慢来\n'.repeat(60))
+  await form.getByRole('button', { name: '保存' }).click()
+  await seeToast(page, '资料已保存')
 })

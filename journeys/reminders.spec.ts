@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { hashPasscode } from '#core/setting'
 import { startPushService } from '../server/push-service'
-import { button, expect, installed, keep, signIn, start, startServer, test, top, type } from './fixture'
+import { button, card, dialog, expect, installed, keep, signIn, start, startServer, test, top, type } from './fixture'
 
 /** Where the page and the server's asker are. */
 const soon = () => new Date(Date.now() + 3000).toLocaleString('sv-SE', { timeZone: 'Asia/Shanghai' })
@@ -141,6 +141,44 @@ test('a reminder reaches a phone on which the app is closed, and a tap opens its
   await expect(page).toHaveURL(/todo\/detail\?id=\d+$/)
   await server.stop()
   service.stop()
+})
+
+test('the first reminder says what it lacks to ring with the app closed, and asks for that once', async ({
+  page,
+  server,
+}) => {
+  await page.addInitScript(() => {
+    let permission = 'default'
+    Object.defineProperty(Notification, 'permission', { get: () => permission })
+    Notification.requestPermission = async () => (permission = 'denied') as NotificationPermission
+  })
+  await signIn(page, server.address)
+  await listening(page)
+  const notice = page.getByRole('alert')
+  const write = async (line: string, title: string) => {
+    await button(page, '记一句').click()
+    await dialog(page, '记一句').getByRole('textbox').fill(line)
+    await dialog(page, '记一句').getByRole('button', { name: '创建' }).click()
+    await expect(card(page, title)).toBeVisible()
+  }
+  await write('买菜', '买菜')
+  await expect(notice).toBeHidden()
+  await write('提醒我明天上午9点开会', '开会')
+  await expect(notice).toContainText('请先开启通知')
+  for (const free of ['下一周', '记一句', '应用']) await button(page, free).click({ trial: true })
+  await button(page, '新建日程').click()
+  await button(page, '选择日期和时间').click()
+  await dialog(page, '选择日期和时间').getByRole('button', { name: '重复' }).click({ trial: true })
+  await notice.getByRole('button', { name: '开启通知', exact: true }).click()
+  await dialog(page, '选择日期和时间').getByRole('button', { name: '取消' }).click()
+  await page.keyboard.press('Escape')
+  await type(page, '/pages/notification/settings')
+  await expect(top(page).getByText('不会提醒：通知被关闭了')).toBeVisible()
+  await type(page, '/pages/index/user')
+  await expect(button(page, /提醒设置.*仅打开时/)).toBeVisible()
+  await type(page, '/pages/index/schedule')
+  await write('提醒我明天上午10点看牙', '看牙')
+  await expect(notice).toBeHidden()
 })
 
 test('the focus timer ends on whatever page one is, also after a restart', async ({ page, server }) => {

@@ -99,6 +99,26 @@ test('what is planned without a network survives a reload and reaches the server
     ])
 })
 
+test('a lesson is given each week: the count of today, the month and the news of its end say so', async ({
+  page,
+  server,
+}) => {
+  const { make } = await signIn(page, server.address)
+  await make('schedule', { courseName: '英语', weekDay: new Date().getDay() || 7, startTime: '08:00:00' })
+  await page.reload()
+  await expect(top(page).getByRole('heading', { name: '今日 1 项' })).toBeVisible()
+  await expect(top(page).getByRole('tab', { name: '今天' })).toBeVisible()
+  await button(page, '下一周').click()
+  await expect(top(page).getByRole('tab').nth(1)).toHaveText(/^(\d+年)?\d+月\d+日$/)
+  await expect(top(page).getByRole('heading', { name: '今日 1 项' })).toBeVisible()
+  await button(page, '月历').click()
+  const marks = top(page).getByRole('img', { name: '有未完成' })
+  await expect.poll(() => marks.count()).toBeGreaterThan(2) // the chosen day bears none
+  await swipe(page, '英语')
+  await within(top(page).locator('.swipe'), '删除').click()
+  await seeToast(page, '已从每一周的课表中删除，可在回收站恢复')
+})
+
 test('courses stand among the tasks; several entries are done at once, and sorted by hand', async ({
   page,
   server,

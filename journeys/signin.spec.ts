@@ -2,7 +2,22 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { button, card, dialog, expect, installed, keep, seeToast, start, test, top, type } from './fixture'
+import {
+  button,
+  card,
+  dialog,
+  expect,
+  hide,
+  installed,
+  keep,
+  keys,
+  seeToast,
+  signIn as signInAs,
+  start,
+  test,
+  top,
+  type,
+} from './fixture'
 
 async function choose(page: Page, way: string) {
   await button(page, '更多登录方式').click()
@@ -77,6 +92,36 @@ test('a user registers, stays signed in after a reload, signs out and in again',
   await expect(page).toHaveURL(/index\/schedule$/)
 })
 
+test('the sign-in page can be closed only where something is left to see; else the way back leaves the app', async ({
+  page,
+}) => {
+  const leave = async () => {
+    await expect(page).toHaveURL(/auth\/login$/)
+    await expect(button(page, '登录')).toBeVisible()
+    await expect(button(page, '关闭')).toHaveCount(0)
+    await page.goBack()
+    await expect(page).toHaveURL('about:blank')
+  }
+  await page.goto('/')
+  await leave()
+  await page.goto('/#/pages/index/records')
+  await expect(top(page).getByText('欢迎来到 Tallora')).toBeVisible()
+  await start(page, '/#/pages/user/customization')
+  await button(page, /^自动化规则/).click()
+  await dialog(page, '需要登录').getByRole('button', { name: '确定' }).click()
+  await button(page, '关闭').click()
+  await expect(page).toHaveURL(/customization$/)
+
+  await signIn(page, '13900139021', /customization$/)
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('user-store'))).toContain('"id"')
+  await start(page)
+  await type(page, '/pages/memo/list')
+  await expect(button(page, '新建备忘录')).toBeVisible()
+  await page.evaluate(() => localStorage.removeItem('token'))
+  await type(page, '/pages/todo/list')
+  await leave()
+})
+
 test('a user signs in with a code, once', async ({ page, server }) => {
   await page.goto('/#/pages/index/login')
   await expect(page).toHaveURL(/auth\/login$/)
@@ -108,6 +153,54 @@ test('the first code drops a password that nobody had confirmed, says so and off
   await expect(page.getByRole('dialog', { name: '提示' })).toContainText('已经停用')
   await page.getByRole('button', { name: '设置新密码' }).click()
   await expect(page.getByRole('dialog', { name: '账号' })).toContainText('修改密码')
+})
+
+test('whose number a stranger had used is asked until he has answered, and deletes only what he was told', async ({
+  page,
+  playwright,
+  server,
+}) => {
+  const mobile = '13900139014'
+  const stranger = await playwright.request.newContext({ baseURL: server.address })
+  const reply = await stranger.post('/api/member/auth/register', { data: { mobile, password: '1234' } })
+  const headers = { authorization: `Bearer ${(await reply.json()).data.accessToken}` }
+  await stranger.post('/api/tallora/task/create', { headers, data: { title: '陌生人的事' } })
+
+  await page.goto('/#/pages/auth/login')
+  await fill(page, { 验证码: await codeFor(page, mobile, server.dataDir) })
+  await top(page).getByRole('checkbox').check()
+  await button(page, '登录').click()
+  const question = dialog(page, '这些是你记的吗？')
+  await expect(question).toContainText('账号里有1个事项')
+  await expect(card(page, '陌生人的事')).toBeVisible()
+  await page.reload()
+  await question.getByRole('button', { name: '不是我的' }).click()
+  await expect(dialog(page, '全部删除？')).toContainText('1个事项')
+  await dialog(page).getByRole('button', { name: '返回' }).click()
+  await question.getByRole('button', { name: '不是我的' }).click()
+  await dialog(page).getByRole('button', { name: '全部删除' }).click()
+  await expect(top(page).getByText('暂无日程')).toBeVisible()
+  await page.reload()
+  await expect(top(page).getByText('暂无日程')).toBeVisible()
+  await expect(dialog(page)).toHaveCount(0)
+})
+
+test('where an account was closed elsewhere, a phone keeps nothing of it', async ({ page, playwright, server }) => {
+  const { ask, make } = await signInAs(page, server.address)
+  await make('memo', { content: '秘密' })
+  await type(page, '/pages/memo/list')
+  await expect(card(page, '秘密')).toBeVisible()
+  await expect.poll(() => keys(page)).toContainEqual(expect.stringContaining('memo'))
+  const { mobile } = await ask('../member/user/get')
+  const elsewhere = await playwright.request.newContext({ baseURL: server.address })
+  const reply = await elsewhere.post('/api/member/auth/login', { data: { mobile, password: '1234' } })
+  const headers = { authorization: `Bearer ${(await reply.json()).data.accessToken}` }
+  await start(page, 'about:blank') // an open app would hear of it, and tell it, before it starts anew
+  await elsewhere.delete('/api/member/user/delete', { headers, data: { password: '1234' } })
+  await page.goto('/')
+  await expect(page).toHaveURL(/auth\/login$/)
+  await seeToast(page, '账号已注销')
+  await expect.poll(() => keys(page)).toEqual(['tallora_device_id', 'user-id'])
 })
 
 test('whom strangers kept out gets in with his password and a code', async ({ page, server }) => {
@@ -204,11 +297,7 @@ test('a session that ends while something is written leaves everything as it was
   // signed out from elsewhere, and the app comes back to the front
   const headers = { authorization: `Bearer ${await kept('token')}` }
   await page.request.post(`${server.address}/api/member/auth/logout`, { headers })
-  for (const isHidden of [true, false])
-    await page.evaluate(value => {
-      Object.defineProperty(document, 'hidden', { value, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }, isHidden)
+  for (const isHidden of [true, false]) await hide(page, isHidden)
   await expect(page).toHaveURL(/auth\/login$/)
   await seeToast(page, '您的登陆已过期')
   await signIn(page, mobile, /memo\/list$/)

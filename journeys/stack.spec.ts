@@ -1,6 +1,6 @@
 // The phone's page stack, as a person and the app above it use it.
 import type { Page } from '@playwright/test'
-import { start, top, type } from './fixture'
+import { hide, start, top, type } from './fixture'
 import { expect, test } from './phone/fixture'
 
 const input = (page: Page) => top(page).getByLabel('文字')
@@ -245,13 +245,7 @@ test('until a page that is to hold has come, nothing is to be seen, and nothing 
 test('a page and the parts in it hear of its life', async ({ page }) => {
   await page.goto('/#/pages/memo/list?name=a')
   await page.evaluate(() => phone.push('/pages/memo/detail?name=b'))
-  const away = (hidden: boolean) =>
-    page.evaluate(hidden => {
-      Object.defineProperty(document, 'hidden', { configurable: true, value: hidden })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }, hidden)
-  await away(true)
-  await away(false)
+  for (const isHidden of [true, false]) await hide(page, isHidden)
   await page.evaluate(() => phone.back())
   await expect(top(page).locator('h1')).toHaveText('a')
   const heard = await log(page)

@@ -3,17 +3,18 @@ import type { Page } from '@playwright/test'
 import { button, card, dialog, expect, installed, keys, signIn, test, top, type } from './fixture'
 
 const choose = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
-async function add(page: Page, kind: string) {
+/** A new block is open for typing: what is typed at once goes into it. */
+async function add(page: Page, kind: string, content = '') {
   await button(page, /添加内容块/).click()
   await choose(page, kind)
+  if (content) await write(page, content)
   await expect(dialog(page)).toBeHidden()
 }
-async function write(page: Page, block: string, content: string) {
-  await button(page, `更多：${block}`).click()
-  await choose(page, '编辑')
-  await dialog(page).getByPlaceholder('输入内容').fill(content)
+async function write(page: Page, content: string) {
+  await expect(dialog(page, '编辑内容块').getByPlaceholder('输入内容')).toBeFocused()
+  await page.keyboard.type(content)
   await choose(page, '保存')
-  await expect(top(page)).toContainText(content)
+  await expect(top(page).getByText(content)).toBeInViewport()
 }
 
 test('a space made in a tunnel is read by others while it is public, and its deleted page comes back', async ({
@@ -40,12 +41,11 @@ test('a space made in a tunnel is read by others while it is public, and its del
   await button(page, /行李/).click()
   await expect(top(page)).toContainText('此页面还没有内容')
 
-  await add(page, '折叠块')
-  await write(page, '折叠块', '衣服')
+  await add(page, '折叠块', '衣服')
   await button(page, '更多：衣服').click()
   await choose(page, '在里面添加内容块')
   await choose(page, '待办事项')
-  await write(page, '待办事项', '雨衣')
+  await write(page, '雨衣')
   await top(page).getByRole('checkbox', { name: '雨衣' }).click()
   await expect(top(page).getByRole('checkbox', { name: '雨衣' })).toBeChecked()
   await add(page, '分隔线')

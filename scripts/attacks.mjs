@@ -45,6 +45,25 @@ if (busy > availableParallelism() / 4)
   console.error(`This machine is busy (load ${busy.toFixed(1)}): times may be too long.`)
 const dataDir = mkdtempSync(join(tmpdir(), 'attacks-'))
 
+/** In the server: how long its main thread worked at most before others were heard, in milliseconds of the processor. */
+function watch(readFileSync, isMainThread) {
+  if (!isMainThread) return
+  const had = () => Number(readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')[0]) / 1e6
+  let [last, longest] = [had(), 0]
+  setInterval(() => {
+    const now = had()
+    longest = Math.max(longest, now - last)
+    last = now
+  }, 2).unref()
+  process.on('message', () => {
+    process.send(longest)
+    longest = 0
+  })
+}
+const watching = `import { readFileSync } from 'node:fs'
+  import { isMainThread } from 'node:worker_threads'
+  (${watch})(readFileSync, isMainThread)`
+
 // ---- two accounts, one of them full
 
 const vite = await createServer({ server: { middlewareMode: true, ws: false }, appType: 'custom', logLevel: 'error' })
@@ -64,18 +83,26 @@ const [attacker, other] = [await register('13800000001'), await register('138000
 await api.close()
 const db = new Db(dataDir)
 const owner = ownerOf(attacker.userId, db, Date.now())
-db.transaction(() => fillRoom(owner, 1200))
+db.transaction(() => fillRoom(owner, 4000, 20))
 const calls = everyCall(owner).filter(({ name }) => !/together|upload/.test(name))
 db.close()
 await vite.close()
 
 // ---- the server, and what he does to it
 
-const server = spawn(process.execPath, ['server/main.js'], {
-  cwd: resolve(options.dist),
-  env: { ...process.env, HOST: '127.0.0.1', PORT: '0', DATA_DIR: dataDir },
-  stdio: ['ignore', 'pipe', 'inherit'],
-})
+const server = spawn(
+  process.execPath,
+  ['--import', `data:text/javascript,${encodeURIComponent(watching)}`, 'server/main.js'],
+  {
+    cwd: resolve(options.dist),
+    env: { ...process.env, HOST: '127.0.0.1', PORT: '0', DATA_DIR: dataDir },
+    stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
+  },
+)
+const held = async () => {
+  server.send('')
+  return (await once(server, 'message'))[0]
+}
 const [line] = await once(createInterface({ input: server.stdout }), 'line')
 const address = String(line).match(/http:\S+/)[0]
 const megabytes = () => Number(readFileSync(`/proc/${server.pid}/status`, 'utf8').match(/VmHWM:\s+(\d+)/)?.[1]) / 1024
@@ -120,6 +147,7 @@ async function holdOn() {
   for (const socket of open) socket.destroy()
 }
 
+await held() // its start doesn't count
 const writer = fork(import.meta.filename, [address, other.accessToken])
 await sleep(1000)
 const attack = [...Array.from({ length: 30 }, (_, i) => callAll(Math.floor((i * calls.length) / 30))), holdOn()]
@@ -132,6 +160,7 @@ const at = share => Math.round(waited[Math.floor((waited.length - 1) * share)])
 console.log(
   `${waited.length} writes of somebody else: half of them within ${at(0.5)} ms, 99 of 100 within ${at(0.99)} ms, all within ${at(1)} ms`,
 )
+console.log(`The main thread worked for ${Math.round(await held())} ms at most before others were heard`)
 console.log(`The server took ${Math.round(megabytes())} MB at most`)
 server.kill()
 await Promise.race([Promise.all(attack), once(server, 'exit')])

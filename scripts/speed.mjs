@@ -2,17 +2,18 @@
 //
 // A server of the build in `dist`, with someone who has 3,000 tasks and 3,000 memos; a Chromium whose processor is slowed
 // four times, on a fast 4G network. Times depend on the machine: compare only runs made on the same one, at rest.
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { availableParallelism, loadavg, tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+//
+// node scripts/speed.mjs --years 10 [part of a page's address …] opens the pages of somebody who has kept his days here
+// for so long, and fails where one is slow, or tells a figure before it knows it. --phones 3 does so on three at once.
+import { availableParallelism, loadavg } from 'node:os'
+import { join } from 'node:path'
 import process from 'node:process'
-import { createInterface } from 'node:readline'
 import { parseArgs } from 'node:util'
-import { chromium } from '@playwright/test'
 import Database from 'better-sqlite3'
-import { findChromium } from './chromium.mjs'
+import { backUp, lineOf, openPages, pagesOf, tableHead } from './speed/pages.mjs'
+import { after, card, leave, seen, sleep, slow3G, startPhones } from './speed/phone.mjs'
+import { startServer } from './speed/server.mjs'
+import { liveFor } from './speed/years.mjs'
 
 const { values: options, positionals: wanted } = parseArgs({
   allowPositionals: true,
@@ -20,46 +21,22 @@ const { values: options, positionals: wanted } = parseArgs({
     dist: { type: 'string', default: 'dist' },
     runs: { type: 'string', default: '3' },
     json: { type: 'boolean', default: false },
+    years: { type: 'string' },
+    phones: { type: 'string', default: '1' },
   },
 })
-
-const fast4G = { offline: false, downloadThroughput: 1e6, uploadThroughput: 170_000, latency: 165 }
-const slow3G = { offline: false, downloadThroughput: 50_000, uploadThroughput: 50_000, latency: 400 }
-const sleep = ms => new Promise(done => setTimeout(done, ms))
 const median = numbers => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)]
 
-const dataDir = mkdtempSync(join(tmpdir(), 'speed-'))
-const server = spawn(process.execPath, ['server/main.js'], {
-  cwd: resolve(options.dist),
-  env: { ...process.env, HOST: '127.0.0.1', PORT: '0', DATA_DIR: dataDir, TRIES: '10000' },
-  stdio: ['ignore', 'pipe', 'inherit'],
-})
-const [line] = await once(createInterface({ input: server.stdout }), 'line')
-const address = String(line).match(/http:\S+/)[0]
+const server = await startServer(options.dist)
+const { address, dataDir } = server
+const { phone, close } = await startPhones(address)
 
-// ---- people with many records
-
-let people = 0
+/** Somebody with so many records of each kind. */
 async function person(counts = {}) {
-  const mobile = String(13_900_000_000 + people++)
-  const call = async (path, body, headers = {}) => {
-    const reply = await fetch(`${address}/api${path}`, {
-      method: body ? 'POST' : 'GET',
-      headers: { 'content-type': 'application/json', ...headers },
-      ...(body && { body: JSON.stringify(body) }),
-    })
-    return (await reply.json()).data
-  }
-  const session = await call('/member/auth/register', { mobile, password: '1234' })
-  const authorization = `Bearer ${session.accessToken}`
-  for (const [kind, count] of Object.entries(counts)) {
-    const id = await call(`/tallora/${kind}/create`, { title: '记录', content: '内容' }, { authorization })
-    copy(kind, id, count)
-  }
-  const origin = { token: session.accessToken, 'refresh-token': session.refreshToken }
-  const stored = { ...origin, 'token-expire-time': session.expiresTime, 'user-id': session.userId }
-  const localStorage = Object.entries(stored).map(([name, value]) => ({ name, value: JSON.stringify(value) }))
-  return { mobile, authorization, storageState: { cookies: [], origins: [{ origin: address, localStorage }] } }
+  const somebody = await server.person()
+  for (const [kind, count] of Object.entries(counts))
+    copy(kind, await somebody.call(`/tallora/${kind}/create`, { title: '记录', content: '内容' }), count)
+  return somebody
 }
 
 /** Makes thousands of records of one, each with a title and a day of its own. */
@@ -82,67 +59,6 @@ function copy(kind, id, count) {
   db.close()
 }
 
-// ---- a slow phone
-
-const browser = await chromium.launch({ executablePath: await findChromium() })
-// the app's service workers are on the same network as its pages
-const targets = await browser.newBrowserCDPSession()
-targets.on('Target.targetCreated', async ({ targetInfo: { type, targetId } }) => {
-  if (type !== 'service_worker') return
-  const { sessionId } = await targets.send('Target.attachToTarget', { targetId, flatten: false })
-  const calls = { 'Network.enable': {}, 'Network.emulateNetworkConditions': fast4G }
-  for (const [id, [method, params]] of Object.entries(calls).entries())
-    await targets.send('Target.sendMessageToTarget', { sessionId, message: JSON.stringify({ id, method, params }) })
-})
-await targets.send('Target.setDiscoverTargets', { discover: true })
-
-async function phone(storageState, network = fast4G) {
-  const context = await browser.newContext({
-    storageState,
-    viewport: { width: 390, height: 844 },
-    deviceScaleFactor: 2,
-    isMobile: true,
-    hasTouch: true,
-    locale: 'zh-CN',
-    timezoneId: 'Asia/Shanghai',
-  })
-  async function open(route = '', slowed = network) {
-    const page = await context.newPage()
-    const devtools = await context.newCDPSession(page)
-    const traffic = { requests: 0, bytes: 0, userAsked: 0 }
-    devtools.on('Network.requestWillBeSent', ({ request }) => {
-      if (request.url.startsWith('http')) traffic.requests++
-      if (request.url.includes('/member/user/get')) traffic.userAsked++
-    })
-    devtools.on('Network.loadingFinished', ({ encodedDataLength }) => (traffic.bytes += encodedDataLength))
-    await devtools.send('Network.enable')
-    await devtools.send('Network.emulateNetworkConditions', slowed)
-    await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-    await page.goto(`${address}/#${route}`, { waitUntil: 'commit' })
-    return { page, devtools, traffic }
-  }
-  return { context, open }
-}
-
-const card = '.page article'
-/** Milliseconds from the page's start until something that fits is drawn. */
-const seen = (page, selector) =>
-  page.evaluate(
-    selector =>
-      new Promise(done => {
-        const isSeen = element => element.getClientRects().length > 0
-        const look = () => {
-          if (![...document.querySelectorAll(selector)].some(isSeen)) return requestAnimationFrame(look)
-          // it is drawn in this frame; what the app does after that doesn't count
-          const { port1, port2 } = new MessageChannel()
-          port1.onmessage = () => done(performance.now())
-          port2.postMessage('')
-        }
-        requestAnimationFrame(look)
-      }),
-    selector,
-  )
-
 async function openTasks(storageState) {
   const device = await phone(storageState)
   const first = await device.open('/pages/index/schedule')
@@ -154,39 +70,13 @@ async function openTasks(storageState) {
   await sleep(2000)
   const { userAsked } = again.traffic
   await leave(again.page)
-  server.kill('SIGSTOP') // it takes every call, and answers none
+  server.pause()
   const last = await device.open('/pages/index/schedule')
   const silent = await seen(last.page, card)
-  server.kill('SIGCONT')
+  server.goOn()
   await device.context.close()
   return { cold, warm, silent, requests, kilobytes: bytes / 1000, userAsked }
 }
-
-/** The app keeps its own files, and is left. */
-async function leave(page) {
-  await page.waitForLoadState('networkidle')
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
-  await sleep(2000)
-  await page.goto('about:blank')
-  await page.close()
-}
-
-/** From a tap until it shows. */
-const after = (page, tap, sign) =>
-  page.evaluate(
-    async ([tap, sign]) => {
-      const isThere = () => [...document.querySelectorAll(sign)].some(element => element.getClientRects().length > 0)
-      const start = performance.now()
-      if (tap.startsWith('/')) location.hash = tap
-      else document.querySelector(tap).click()
-      while (!isThere()) {
-        await new Promise(requestAnimationFrame)
-        if (performance.now() - start > 30_000) throw new Error(`${tap} never showed ${sign}`)
-      }
-      return performance.now() - start
-    },
-    [tap, sign],
-  )
 
 async function tick(storageState) {
   const device = await phone(storageState)
@@ -206,7 +96,7 @@ async function tick(storageState) {
 }
 
 const tabs = {
-  apps: ['nav button:nth-child(3)', '[data-route="pages/index/apps"] .card:nth-child(5)'],
+  apps: ['nav button:nth-child(3)', '[data-route="pages/index/apps"] :nth-child(5) > .card'],
   planning: ['nav button:nth-child(2)', '[data-route="pages/index/planning"] header'],
   habits: ['/pages/habit/list', '[data-route="pages/habit/list"] header'],
   profile: ['nav button:nth-child(4)', '[data-route="pages/index/profile"] .card'],
@@ -287,45 +177,53 @@ async function signIn() {
   await page.getByLabel('手机号', { exact: true }).fill(mobile)
   await page.getByLabel('密码', { exact: true }).fill('1234')
   await sleep(10_000) // passwords take a while to type
-  const start = Date.now()
-  await page.getByRole('button', { name: '登录', exact: true }).click()
-  await page.getByPlaceholder('搜索日程、事项...').waitFor()
-  const took = Date.now() - start
+  const took = await after(page, 'form button.main', '[placeholder="搜索日程、事项..."]')
   await device.context.close()
   return { signIn: took }
 }
 
-async function sendWaiting() {
-  const { storageState, authorization } = await person()
+/** How long a device, starting anew, takes to send what was written on it without a network. */
+async function send(changes, isThere) {
+  const { storageState, userId, call } = await person()
   const device = await phone(storageState)
   const { page } = await device.open('/pages/index/schedule')
   await page.getByText('暂无日程').first().waitFor()
-  const userId = JSON.parse(storageState.origins[0].localStorage.find(({ name }) => name === 'user-id').value)
-  await page.evaluate(userId => {
-    const changes = Array.from({ length: 1000 }, (_, i) => ({
-      id: `change_${Date.now()}_${String(i).padStart(9, '0')}`,
-      dataType: 'task',
-      operation: 'create',
-      data: { title: `隧道里写的 ${i}` },
-      tempId: `temp_${Date.now()}_${i}`,
-      userId,
-      timestamp: Date.now() + i,
-      deviceId: 'device_1',
-      status: 'pending',
-      attempts: 0,
-      createdAt: new Date().toISOString(),
-    }))
-    localStorage.setItem('tallora_pending_changes', JSON.stringify(changes))
-  }, userId)
+  const now = Date.now()
+  const waiting = changes.map((change, i) => ({
+    id: `change_${now}_${String(i).padStart(9, '0')}`,
+    dataType: 'task',
+    userId,
+    timestamp: now + i,
+    deviceId: 'device_1',
+    status: 'pending',
+    attempts: 0,
+    createdAt: new Date(now).toISOString(),
+    ...change,
+  }))
+  // as earlier versions of the app kept it: every later one takes that over
+  await page.evaluate(waiting => localStorage.setItem('tallora_pending_changes', JSON.stringify(waiting)), waiting)
   await page.reload({ waitUntil: 'commit' })
   const start = Date.now()
-  const count = async () =>
-    (await (await fetch(`${address}/api/tallora/task/page?pageNo=1&pageSize=1`, { headers: { authorization } })).json())
-      .data.total
-  while ((await count()) < 1000) await sleep(250)
+  while (!(await isThere(call))) await sleep(100)
   const took = Date.now() - start
   await device.context.close()
-  return { waiting: took }
+  return took
+}
+const countTasks = async (call, asked = '') => (await call(`/tallora/task/page?pageNo=1&pageSize=1${asked}`)).total
+const makeTask = (_, i) => ({ operation: 'create', data: { title: `隧道里写的 ${i}` }, tempId: `temp_1_${i}` })
+
+async function sendWaiting() {
+  const made = Array.from({ length: 1000 }, makeTask)
+  return { waiting: await send(made, async call => (await countTasks(call)) === 1000) }
+}
+
+async function sendChanged() {
+  const changes = Array.from({ length: 500 }, makeTask).flatMap(made => [
+    made,
+    { operation: 'update', data: { id: made.tempId, title: `${made.data.title}，改过` } },
+    { operation: 'update', data: { id: made.tempId, status: 2 } },
+  ])
+  return { changed: await send(changes, async call => (await countTasks(call, '&status=2')) === 500) }
 }
 
 async function holdUp() {
@@ -370,16 +268,42 @@ const rows = {
   requests: ['requests until the tasks are seen', ''],
   kilobytes: ['data loaded until then', 'KB'],
   waiting: ['1,000 waiting offline writes reach the server in', 'ms'],
+  changed: ['500 made, changed and ticked offline reach it in', 'ms'],
   others: ['a list of 10,000 tasks holds others up for', 'ms'],
 }
 
-const busy = loadavg()[0]
-if (busy > availableParallelism() / 4)
-  console.error(`This machine is busy (load ${busy.toFixed(1)}): times may be too long.`)
-const { storageState } = await person({ task: 3000, memo: 3000 })
-const steps = { openTasks, tick, firstTaps, writeMemo, scroll, signIn, sendWaiting, holdUp }
-const results = {}
-try {
+/** Everybody's pages on a phone that holds years. */
+async function measurePages() {
+  const somebody = await person()
+  const { routes, ids } = await liveFor(Number(options.years), { ...somebody, dataDir })
+  const pages = pagesOf(routes, ids, wanted)
+  const slow = []
+  const tell = result => {
+    const { isFine, text } = lineOf(result)
+    console.log(text)
+    if (!isFine) slow.push(result.name)
+  }
+  console.log(tableHead)
+  const newDevice = () => phone(somebody.storageState)
+  const many = Number(options.phones)
+  const phones = Array.from({ length: many }, (_, turn) =>
+    openPages(
+      newDevice,
+      pages.filter((_, i) => i % many === turn),
+      Number(options.runs),
+      tell,
+    ),
+  )
+  await Promise.all(phones)
+  if (!wanted.length || wanted.includes('backup')) await backUp(newDevice, tell)
+  console.log(`${slow.length} are too slow, too large, or said what they didn't know`)
+  process.exitCode = slow.length ? 1 : 0
+}
+
+const steps = { openTasks, tick, firstTaps, writeMemo, scroll, signIn, sendWaiting, sendChanged, holdUp }
+async function measureRows() {
+  const { storageState } = await person({ task: 3000, memo: 3000 })
+  const results = {}
   for (const [name, step] of Object.entries(steps)) {
     if (wanted.length && !wanted.includes(name)) continue
     const runs = []
@@ -390,9 +314,14 @@ try {
   else
     for (const [key, [title, unit]] of Object.entries(rows))
       if (key in results) console.log(`${title.padEnd(52)} ${results[key]} ${unit}`)
+}
+
+const busy = loadavg()[0]
+if (busy > availableParallelism() / 4)
+  console.error(`This machine is busy (load ${busy.toFixed(1)}): times may be too long.`)
+try {
+  await (options.years ? measurePages() : measureRows())
 } finally {
-  await browser.close()
-  server.kill()
-  await once(server, 'exit')
-  rmSync(dataDir, { recursive: true, force: true })
+  await close()
+  await server.stop()
 }

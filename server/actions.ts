@@ -9,7 +9,10 @@ export interface Trigger {
   /** The record, where it wasn't a task. */
   recordId: number
 }
-export const actions = new Map<string, (user: Owner, config: unknown, trigger: Trigger) => unknown>()
+export const actions = new Map<
+  string,
+  { settings: Shape; run(user: Owner, config: unknown, trigger: Trigger): unknown }
+>()
 
 /**
  * Declares an action under the name that rules have for it, with the settings that a rule gives it. It is also told
@@ -21,5 +24,8 @@ export function action<const S extends Shape>(
   settings: S,
   run: (user: Owner, config: Values<S>, trigger: Trigger) => unknown,
 ) {
-  actions.set(name, (user, config, trigger) => run(user, readAll(settings, config, user.zone), trigger))
+  actions.set(name, {
+    settings,
+    run: (user, config, trigger) => run(user, readAll(settings, config, user.zone), trigger),
+  })
 }

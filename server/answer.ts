@@ -3,7 +3,7 @@ import type { FastifyReply, FastifyRequest } from 'fastify'
 import { type Db, whenFree } from './database'
 import { read } from './fields'
 import { receive } from './files'
-import { begin, goOn } from './long'
+import { begin, goOn, Summary } from './long'
 import { deviceOf } from './member/devices'
 import { isOpen } from './member/sessions'
 import { lost, type Memory } from './memory'
@@ -14,9 +14,12 @@ import { answerOnce, known, waiting } from './repeats'
 import { versionOf, withinRoom } from './room'
 import type { Route, Write } from './routes'
 import type { Settings } from './settings'
+import { ask } from './survey'
 import type { Turns } from './turns'
 
 const day = 86_400_000
+/** From where the calls of a parcel come: nobody else has this address. The parcel waits for the disk, once for all. */
+const parcel = '0.0.0.0'
 /** What an answer holds that is still being read. */
 const unfinished = 1024 ** 2
 
@@ -79,14 +82,24 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
       return result as T
     }
 
+    const isParcelled = request.raw.socket.remoteAddress === parcel
     /** Does it when it is this user's turn. What is answered is on the disk. */
     const commit = <T>(work: () => T) =>
       whenFree(() => inTurn(work)).finally(
         // a disk that takes nothing more can still be read
-        () => db.saved().catch(error => isReading || Promise.reject(error)),
+        () => isParcelled || db.saved().catch(error => isReading || Promise.reject(error)),
       )
 
     let parts = 0
+    /** What was done in parts was done, though the rest of the call writes nothing: who got no answer is told so. */
+    function doPart<T>(work: () => T) {
+      const id = changeId && `${changeId} ${++parts}`
+      return commit(() => {
+        const done = atOnce(work, id)
+        hasWritten ||= !!(user && id && known(user, name, id))
+        return done
+      })
+    }
     const callOf = () => ({
       user: author!, // only signed-in users reach a closed route
       house,
@@ -100,9 +113,10 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
       },
       dataDir,
       settings,
-      ask: async ({ url, ...write }: Write) => (await request.server.inject({ url: `/api${url}`, ...write })).json(),
+      ask: async ({ url, ...write }: Write) =>
+        (await request.server.inject({ url: `/api${url}`, ...write, remoteAddress: parcel })).json(),
       upload: () => receive(request),
-      part: <T>(work: () => T) => commit(() => atOnce(work, changeId && `${changeId} ${++parts}`)),
+      part: doPart,
       steps: async (work: Iterable<() => unknown>) => {
         const steps = work[Symbol.iterator]()
         const some = () => {
@@ -118,10 +132,17 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
     const { prepare, run, reads } = route
     if (run) {
       let tag = ''
+      let call: ReturnType<typeof callOf> | undefined
       const begun = await commit(() => {
         if (reads) tag = `W/"${start}-${versionOf(house, reads)}"`
-        return tag && headers['if-none-match'] === tag ? undefined : begin(atOnce(() => run(callOf())))
+        if (tag && headers['if-none-match'] === tag) return undefined
+        const answer = atOnce(() => run((call = callOf())))
+        return answer instanceof Summary ? answer : begin(answer)
       })
+      if (begun instanceof Summary) {
+        const { query, body } = call!
+        return finish((await ask(author ?? house, name, { query, body })) as string)
+      }
       // the browser keeps it, and asks each time whether it still holds
       if (tag) reply.header('etag', tag).header('cache-control', 'no-cache')
       return begun === undefined ? reply.code(304).send() : finish(begun)
@@ -140,7 +161,7 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
       memory.hold(who, reply, isLong ? unfinished : begun.length)
       // nothing is read for who has hung up
       const readInTurn = <T>(work: () => T) => inTurn(() => (reply.raw.destroyed ? refuse('请求已取消') : work()))
-      return isLong ? begun(readInTurn, who) : begun
+      return isLong ? begun(readInTurn) : begun
     }
   }
 }

@@ -24,8 +24,10 @@ import { openShop } from './shop/opening'
 import { servePictures } from './shop/pictures'
 import { tellSimulation } from './shop/simulated'
 import { serveSockets } from './sockets'
+import { answerSurveys, openThreads, surveyRoutes } from './survey'
 import { report } from './troubles'
 import { Turns } from './turns'
+import { noKey } from './vault'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -46,14 +48,23 @@ const largestUpload = 20 * kilobyte ** 2
 interface Start extends Partial<Settings> {
   clock?: () => number
   modules?: Routes[]
+  /** Begins the threads in which surveys are made (`answerSurveys`); without it they are made here. */
+  script?: string
 }
 
-export async function createServer({ clock = Date.now, modules = allModules(), ...chosen }: Start) {
+/** What a thread does that was begun with `script`. */
+export function serveSurveys() {
+  surveyRoutes(allModules())
+  answerSurveys()
+}
+
+export async function createServer({ clock = Date.now, modules = allModules(), script, ...chosen }: Start) {
   const settings = { ...usual, ...chosen }
   const { db, close } = openFolder(settings)
   const isMemory = settings.dataDir === ':memory:'
   const dataDir = isMemory ? mkdtempSync(join(tmpdir(), 'tallora-')) : resolve(settings.dataDir)
   db.clock = clock
+  if (!db.vault.hasKey) report(noKey(), dataDir)
   kinds.forEach(kind => kind.prepare(db))
   beginNumbers(db, clock())
   const house = () => ownerOf(houseId, db, clock())
@@ -66,6 +77,8 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
   }
   await tidy()
   db.serve()
+  surveyRoutes(modules)
+  const endThreads = script && !isMemory ? openThreads(db, script, settings.recordKey) : undefined
   const tidying = setInterval(() => whenFree(tidy).catch(error => report(error, dataDir)), day).unref()
   const turns = new Turns()
   let working: NodeJS.Timeout
@@ -88,6 +101,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
     clearInterval(tidying)
     clearTimeout(working)
     await db.allNoted()
+    await endThreads?.()
     close()
     if (isMemory) rmSync(dataDir, { recursive: true })
   })
@@ -148,10 +162,10 @@ export async function createServer({ clock = Date.now, modules = allModules(), .
 const lengthOf = ({ headers }: FastifyRequest) =>
   'transfer-encoding' in headers ? Infinity : Number(headers['content-length'] ?? 0)
 
-const refusal = (msg: string, code: number): Envelope => ({ code, msg, data: null })
+const refusal = (msg: string, code: number, data: object | null = null): Envelope => ({ code, msg, data })
 
 function explain(error: FastifyError | Refusal, request: FastifyRequest, dataDir: string) {
-  if (error instanceof Refusal) return refusal(error.message, error.code)
+  if (error instanceof Refusal) return refusal(error.message, error.code, error.data)
   if (error.statusCode === 413) return refusal('内容太大了', 413)
   if (error.statusCode && error.statusCode < 500) return refusal('请求的格式不对', 400)
   // without the query: it may hold a secret

@@ -11,7 +11,7 @@ import { Db } from './database'
 import { kinds } from './kinds'
 import { ownerOf } from './owner'
 import { callerOf, startServer } from './testing'
-import { Turns } from './turns'
+import { processorTime, Turns } from './turns'
 import { everyCall, fillRoom } from './worst'
 
 const dataDir = mkdtempSync(join(tmpdir(), 'attacks-'))
@@ -68,7 +68,7 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
   const db = new Db(folder)
   onTestFinished(() => db.close())
   const owner = ownerOf(Number(id), db, Date.now())
-  db.transaction(() => fillRoom(owner, 4000))
+  db.transaction(() => fillRoom(owner, 4000, 20))
   const { msg } = await user('POST /tallora/period/create', { startDate: '2027-01-01' })
   expect(msg).toBe('这类记录最多 1000 条，请先删除一些')
 
@@ -90,14 +90,13 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
   vi.spyOn(Turns.prototype, 'take').mockImplementation(function (this: Turns, who, work) {
     const measured = () => {
       done = { read: 0, written: 0, ms: 0 }
-      const start = process.cpuUsage()
+      const start = processorTime()
       try {
         return work()
       } finally {
-        const { user, system } = process.cpuUsage(start)
         const { read, written, ms } = longest
         const [reads, writes] = [Math.max(read, done.read), Math.max(written, done.written)]
-        longest = { read: reads, written: writes, ms: Math.max(ms, (user + system) / 1000) }
+        longest = { read: reads, written: writes, ms: Math.max(ms, processorTime() - start) }
       }
     }
     return take.call(this, who, measured) as Promise<never>
@@ -105,11 +104,15 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
 
   const tooLong: object[] = []
   for (const { name, route, payload } of everyCall(owner)) {
-    longest = { read: 0, written: 0, ms: 0 }
-    const { code } = await user(route, payload)
-    const { read, written, ms } = longest
-    // a machine at rest does each within 50 ms
-    if (code === 500 || read > 3500 || written > 3500 || ms > 500) tooLong.push({ name, code, ...longest })
+    const isTooLong = async () => {
+      longest = { read: 0, written: 0, ms: 0 }
+      const { code } = await user(route, payload)
+      const { read, written, ms } = longest
+      return (code === 500 || read > 3500 || written > 3500 || ms > 100) && { name, code, ...longest }
+    }
+    const found = await isTooLong()
+    // a machine that is busy may take longer, but not always
+    if (found && (name.startsWith('DELETE') || (await isTooLong()))) tooLong.push(found)
   }
   expect(tooLong).toEqual([])
 

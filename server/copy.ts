@@ -10,9 +10,9 @@ import {
   statSync,
   utimesSync,
 } from 'node:fs'
-import { Db, databaseOf } from './database'
-import { copyOf, leaversOf } from './folder'
-import { localTime } from './owner'
+import { localTime } from '#core/zone'
+import { databaseOf } from './database'
+import { copyOf, leaversOf, openBeside } from './folder'
 import { Trouble } from './troubles'
 
 const timeOf = (path: string) => (existsSync(path) ? statSync(path).mtimeMs : 0)
@@ -25,14 +25,14 @@ export const isCopyDue = (dataDir: string, at: number, last = 0) =>
 
 export function makeCopy(dataDir: string, recordKey = '') {
   const started = new Date()
-  const { bavail, bsize } = statfsSync(dataDir)
-  if (bavail * bsize < 3 * statSync(databaseOf(dataDir)).size)
-    throw new Trouble(`${dataDir} 所在的磁盘空间不够，没有制作数据库的副本：请腾出空间。`)
   const copy = copyOf(dataDir)
   const fresh = `${copy}.new`
   rmSync(fresh, { force: true })
-  const db = new Db(dataDir, recordKey) // a damaged one goes no further, and the last copy stays
+  const db = openBeside(dataDir, recordKey) // a damaged one goes no further, and the last copy stays
   try {
+    const { bavail, bsize } = statfsSync(dataDir)
+    if (bavail * bsize < 3 * statSync(databaseOf(dataDir)).size)
+      throw new Trouble(`${dataDir} 所在的磁盘空间不够，没有制作数据库的副本：请腾出空间。`)
     if (timeOf(leaversOf(dataDir)) > timeOf(copy)) db.wipe(true)
     db.copyTo(fresh)
   } finally {

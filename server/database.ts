@@ -74,8 +74,15 @@ export class Db {
     recordKey = '',
     /** How many megabytes of records each user has room for. */
     readonly recordRoom = Infinity,
+    /** It stands beside the server's own, which has looked after all that is below. */
+    isReader = false,
   ) {
     const isMemory = dataDir === ':memory:'
+    if (isReader) {
+      this.base = new Database(databaseOf(dataDir), { readonly: true })
+      this.vault = new Vault(this.base, dataDir, recordKey)
+      return
+    }
     if (!isMemory) mkdirSync(dataDir, { recursive: true, mode: 0o700 })
     this.base = new Database(isMemory ? dataDir : databaseOf(dataDir))
     this.base.pragma('journal_mode = WAL')
@@ -127,10 +134,16 @@ export class Db {
    */
   private bringIn(how = 'PASSIVE') {
     this.mark(heads.lacksLog)
+    let isBusy = false
     try {
-      this.base.pragma(`wal_checkpoint(${how})`)
+      isBusy = this.base.pragma(`wal_checkpoint(${how})`, { simple: true }) === 1
     } catch {} // a full disk, say: what is in the log is safe there
     this.mark(heads.whole)
+    return !isBusy
+  }
+  /** Whoever reads at this moment, a survey say, still needs the log: it is emptied when he is done. */
+  private emptyLog() {
+    if (this.isOpen && !this.bringIn('TRUNCATE')) setTimeout(() => this.emptyLog(), 1000).unref()
   }
   private mark(head: number) {
     try {
@@ -179,15 +192,25 @@ export class Db {
       this.afterwards.length = length
       throw error
     }
-    if (!this.base.inTransaction) for (const last of this.afterwards.splice(0)) this.follow(last())
+    if (!this.base.inTransaction) for (const last of this.afterwards.splice(0)) this.awaitAtEnd(last())
     return result
+  }
+
+  /** As they all stand at one moment. What tries to write fails. */
+  onlyReading<T>(work: () => T): T {
+    this.base.pragma('query_only = ON')
+    try {
+      return this.transaction(work, true)
+    } finally {
+      this.base.pragma('query_only = OFF')
+    }
   }
 
   /** Does what can't be undone when the transaction is through, and not at all if it fails. */
   after(work: () => unknown) {
     this.afterwards.push(work)
   }
-  private follow(work: unknown) {
+  private awaitAtEnd(work: unknown) {
     if (!(work instanceof Promise)) return
     this.underway.add(work)
     void work.finally(() => this.underway.delete(work))
@@ -203,7 +226,7 @@ export class Db {
     if (isNight) this.base.pragma('temp_store = FILE')
     const isSmall = Number(this.base.pragma('page_count', { simple: true })) < smallDatabase
     if (isNight || isSmall) this.base.exec('VACUUM')
-    this.bringIn('TRUNCATE')
+    this.emptyLog()
   }
 
   /** All that is in the database at this moment, as a file of its own. */

@@ -1,8 +1,8 @@
-// What somebody did from one day to another, whatever it was: for reports and for what follows from habits.
+// What somebody did from one day to another, whatever it was: for reports and for what follows from habits. It is read by a
+// `survey`.
 import { normalizeAccountEntry } from '#core/account'
 import { addDays, type Day } from '#core/date'
 import type { ReportRecords } from '#core/report'
-import { taskStatus } from '#core/task'
 import { sql } from './database'
 import { entries } from './modules/account'
 import { diaries } from './modules/diary'
@@ -10,12 +10,10 @@ import { sessions } from './modules/focus'
 import { goals } from './modules/goal'
 import { checkIns } from './modules/habit'
 import { memos } from './modules/memo'
-import { tasks } from './modules/task'
+import { isDoneByHimself, tasks } from './modules/task'
 import type { Owner } from './owner'
-import type { Call } from './routes'
-import { Turns } from './turns'
 
-interface Days {
+export interface Days {
   from: Day
   to: Day
 }
@@ -25,7 +23,7 @@ type Readers = { [L in List]: (user: Owner, days: Days) => Iterable<ReportRecord
 /** Of each record only what is counted. */
 const readers: Readers = {
   *tasks(user, { from, to }) {
-    const isDone = sql`status = ${taskStatus.done} AND completeTime >= ${from} AND completeTime < ${addDays(to, 1)}`
+    const isDone = sql`${isDoneByHimself} AND completeTime >= ${from} AND completeTime < ${addDays(to, 1)}`
     for (const { status, completeTime } of tasks.each(user, isDone)) yield { status, completeTime }
   },
   *habits(user, { from, to }) {
@@ -57,21 +55,8 @@ const readers: Readers = {
   },
 }
 
-/** One at a time holds so many records, until they are counted. */
-const counting = new Turns()
-
-/** Reads all that there was in these days, in steps, and answers what `count` makes of it. */
-export const countDays = <T>(
-  { user, steps }: Pick<Call<object, object, false>, 'user' | 'steps'>,
-  days: Days,
-  count: (records: ReportRecords) => T,
-) =>
-  counting.take(user.id, async () => {
-    const found = { tasks: [], habits: [], goals: [], diaries: [], memos: [], entries: [], sessions: [] }
-    function* read() {
-      for (const [list, each] of Object.entries(readers))
-        for (const record of each(user, days)) yield () => found[list as List].push(record as never)
-    }
-    await steps(read())
-    return count(found)
-  })
+/** All that there was in these days. */
+export const recordsIn = (user: Owner, days: Days) =>
+  Object.fromEntries(
+    Object.entries(readers).map(([list, each]) => [list, [...each(user, days)]]),
+  ) as unknown as ReportRecords

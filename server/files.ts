@@ -1,11 +1,11 @@
 // What users sent: pictures and recordings, handed out as they are.
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { open, rm } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, extname, join } from 'node:path'
 import fastifyStatic from '@fastify/static'
 import type { FastifyError, FastifyInstance, FastifyRequest } from 'fastify'
-import { sql } from './database'
+import { type Db, Sql, sql } from './database'
 import { text, whole } from './fields'
 import { goOn } from './long'
 import type { Owner } from './owner'
@@ -39,17 +39,27 @@ export function serveUploads(api: FastifyInstance, dataDir: string) {
   })
 }
 
+/** Where a file that was sent lies on the disk. */
+export const uploadAt = (dataDir: string, address: string) => join(dataDir, uploads, basename(address))
+
 /** Who sent what. */
 export const files = records(
   'file',
-  { address: text(100), size: whole, unnamedSince: whole.or(null) },
+  {
+    address: text(100),
+    size: whole,
+    unnamedSince: whole.or(null),
+    /** The address of another account's file: see `ownFile`. */
+    copyOf: text(100),
+  },
   {
     isNote: true,
     most: 20_000,
+    index: ['address', 'copyOf'],
     steps: [
       db => {
         const sizeOf = (address: string) =>
-          statSync(join(db.dataDir, uploads, basename(address)), { throwIfNoEntry: false })?.size ?? 0
+          statSync(uploadAt(db.dataDir, address), { throwIfNoEntry: false })?.size ?? 0
         for (const { id, address } of db.all<{ id: number; address: string }>(sql`SELECT id, address FROM file`))
           db.run(sql`UPDATE file SET size = ${sizeOf(address)} WHERE id = ${id}`)
       },
@@ -57,21 +67,63 @@ export const files = records(
   },
 )
 
+/** Until January 2027 any address was taken. No page of the app has ever sent another one. */
+export const dropForeign = (kind: string, field: string) => (db: Db) =>
+  db.run(
+    new Sql(`UPDATE "${kind}" SET "${field}" = ''
+    WHERE "${field}" GLOB '*[^a-zA-Z0-9_/.-]*' OR "${field}" LIKE '%//%'`),
+  )
+
+/** Wherever it stands in a text. */
+export const uploadIn = /\/api\/infra\/file\/\w{32}\.\w+/g
 /** Of these addresses those of files that the user has sent himself. */
 export const ownUploads = (user: Owner, addresses: readonly string[]) =>
   addresses.filter(address => files.first(user, { address }))
 
+/** Who keeps files, and where. */
+export interface Keeper {
+  user: Owner
+  dataDir: string
+  settings: { fileRoom: number }
+}
+/** Where the user has this file himself: as he sent it, or as a copy of another account's. */
+export const ownAddress = ({ user, dataDir }: Keeper, address: string) =>
+  [{ address }, { copyOf: address }]
+    .map(file => files.first(user, file)?.address)
+    .find(own => own && existsSync(uploadAt(dataDir, own)))
+
+/**
+ * The same for one that he wants to keep. What another account sent goes when that is closed: he gets it under a name of
+ * his own.
+ */
+export function ownFile(keeper: Keeper, address: string): string {
+  const own = ownAddress(keeper, address)
+  if (own) return own
+  const { user, dataDir, settings } = keeper
+  const size = statSync(uploadAt(dataDir, address), { throwIfNoEntry: false })?.size ?? refuse('原来的文件已经删除')
+  if (kept(user) + size > settings.fileRoom * megabyte) refuse(fullText(settings))
+  const copy = `/api${uploadsAddress}${newName()}${extname(address)}`
+  const [from, to] = [address, copy].map(each => uploadAt(dataDir, each)) as [string, string]
+  try {
+    linkSync(from, to)
+  } catch {
+    copyFileSync(from, to) // some disks know no second name for a file
+  }
+  files.create(user, { address: copy, size, copyOf: address })
+  return copy
+}
+
 const kept = ({ db, id }: Owner) =>
   db.get<{ bytes: number }>(sql`SELECT total(size) AS bytes FROM file WHERE owner = ${id}`)!.bytes
+/** Nobody can guess it. */
+const newName = () => randomBytes(16).toString('hex')
+const fullText = ({ fileRoom }: Keeper['settings']) => `你的图片和录音已占满 ${fileRoom} MB`
 /** Each piece is on the disk before the next is written, by turns: a flood would hold up all that others write. */
 const disk = new Turns()
 /** Bytes on their way, by user: many files may come at once. */
 const coming = new Map<number, number>()
 
-interface Arrival {
-  user: Owner
-  dataDir: string
-  settings: { fileRoom: number }
+interface Arrival extends Keeper {
   upload(): AsyncIterable<Buffer>
   part<T>(work: () => T): Promise<T>
 }
@@ -84,12 +136,12 @@ export async function keepUpload(
   { user, dataDir, settings, upload, part }: Arrival,
   endingOf: (start: Buffer) => string,
 ) {
-  const name = randomBytes(16).toString('hex')
+  const name = newName()
   const path = join(dataDir, arriving, name)
   const most = settings.fileRoom * megabyte
   const left = most - kept(user)
   const expected = () => coming.get(user.id) ?? 0
-  const full = () => refuse(`你的图片和录音已占满 ${settings.fileRoom} MB`)
+  const full = () => refuse(fullText(settings))
   let start = Buffer.alloc(0)
   let size = 0
   const file = await open(path, 'as', 0o600)
@@ -111,7 +163,7 @@ export async function keepUpload(
       renameSync(path, join(dataDir, uploads, fileName))
       return address
     })
-    await saveFolder(join(dataDir, uploads))
+    await saveUploads(dataDir)
     return address
   } finally {
     coming.set(user.id, expected() - size)
@@ -121,15 +173,15 @@ export async function keepUpload(
 }
 
 /** A new name is on the disk only when its folder is. */
-async function saveFolder(path: string) {
-  const folder = await open(path)
+export async function saveUploads(dataDir: string) {
+  const folder = await open(join(dataDir, uploads))
   await folder.sync().finally(() => folder.close())
 }
 
 /** Of thousands the rest goes a little later. */
 export function dropUploads(dataDir: string, addresses: Iterable<string>) {
   const rest = addresses[Symbol.iterator]()
-  const isOver = goOn(rest, address => rmSync(join(dataDir, uploads, basename(address)), { force: true }))
+  const isOver = goOn(rest, address => rmSync(uploadAt(dataDir, address), { force: true }))
   if (!isOver) setImmediate(dropUploads, dataDir, { [Symbol.iterator]: () => rest })
 }
 

@@ -9,7 +9,7 @@ import type { Envelope, Fields } from '#core/value'
 import { createServer } from './app'
 import { makeCopy } from './copy'
 import { Db, databaseOf, logOf } from './database'
-import { copyOf } from './folder'
+import { copyOf, openBeside } from './folder'
 import { isFromGap } from './numbers'
 import { routes } from './routes'
 import { callerOf } from './testing'
@@ -66,8 +66,23 @@ test('a folder that lacks its database, or the log of one that is open, is not b
   expect(await found.titles()).toEqual(['一'])
   await found.app.close()
 
-  rmSync(databaseOf(dataDir))
-  await expect(createServer({ dataDir })).rejects.toThrow('却没有数据库 tallora.db')
+  makeCopy(dataDir)
+  const copy = readFileSync(copyOf(dataDir))
+  writeFileSync(databaseOf(dataDir), '') // the copy was put back on a full disk
+  for (const _ of ['empty', 'missing']) {
+    await expect(createServer({ dataDir })).rejects.toThrow('却没有数据库 tallora.db')
+    expect(() => makeCopy(dataDir)).toThrow('却没有数据库 tallora.db')
+    expect(readFileSync(copyOf(dataDir)).equals(copy)).toBe(true)
+    rmSync(databaseOf(dataDir), { force: true })
+  }
+})
+
+test('a program beside the server says what it lacks: data, or the right to read them', () => {
+  const dataDir = folder()
+  expect(() => openBeside(dataDir)).toThrow('请先启动一次服务器')
+  expect(() => openBeside(join(dataDir, 'nowhere'))).toThrow('请先启动一次服务器')
+  writeFileSync(join(dataDir, 'file'), '')
+  expect(() => openBeside(join(dataDir, 'file', 'data'))).toThrow('没有权限')
 })
 
 test('a copy is put back, whatever lies beside it: no number is given twice, and those that were lost are known', async () => {

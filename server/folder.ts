@@ -1,5 +1,16 @@
 // The folder in which a server keeps everything: one server has it at a time, and nothing that it needs may be missing.
-import { closeSync, existsSync, mkdirSync, openSync, readSync, rmSync } from 'node:fs'
+import {
+  accessSync,
+  closeSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  readSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { Db, databaseOf, heads, logOf } from './database'
@@ -10,6 +21,10 @@ import { codeOf, Trouble } from './troubles'
 export const copyOf = (dataDir: string) => join(dataDir, 'tallora.copy.db')
 /** Who has closed his account, an id a line: where the copy is put back, they leave again. */
 export const leaversOf = (dataDir: string) => join(dataDir, 'deleted.txt')
+export function leaversIn(dataDir: string): number[] {
+  const path = leaversOf(dataDir)
+  return existsSync(path) ? readFileSync(path, 'utf8').trim().split('\n').map(Number) : []
+}
 
 /** Gives back how to leave. A server that is killed leaves, too. */
 function moveIn(dataDir: string) {
@@ -32,16 +47,19 @@ function headOf(path: string) {
   return bytes.readInt32BE()
 }
 
+/** On a full disk a copy is put back with nothing in it. */
+const isThere = (path: string) => !!statSync(path, { throwIfNoEntry: false })?.size
+
 function checkDatabase(dataDir: string) {
   const path = databaseOf(dataDir)
   const log = logOf(dataDir)
-  if (!existsSync(path)) {
+  if (!isThere(path)) {
     const left = ['records.key', 'uploads', 'tallora.copy.db', 'tallora.db-wal'].filter(name =>
       existsSync(join(dataDir, name)),
     )
     if (left.length)
       throw new Trouble(
-        `数据文件夹 ${dataDir} 里有 ${left.join('、')}，却没有数据库 tallora.db：请放回它，或按 README 用副本恢复；要重新开始，请换一个空文件夹。`,
+        `数据文件夹 ${dataDir} 里有 ${left.join('、')}，却没有数据库 tallora.db，或它是空的：请放回它，或按 README 用副本恢复；要重新开始，请换一个空文件夹。`,
       )
   } else if (headOf(path) === heads.copy) {
     // a copy was put back: the log beside it is the former database's, and would spoil it
@@ -50,6 +68,19 @@ function checkDatabase(dataDir: string) {
     throw new Trouble(
       `数据库 ${path} 缺少日志 tallora.db-wal，最近的记录都在里面：请放回它，或按 README 用副本恢复；实在找不到，可新建一个空的 tallora.db-wal，只丢失这些记录。`,
     )
+}
+
+/** For a program that works beside the server. */
+export function openBeside(dataDir: string, recordKey = '') {
+  try {
+    accessSync(dataDir, constants.R_OK | constants.W_OK)
+  } catch (error) {
+    if (codeOf(error) !== 'ENOENT')
+      throw new Trouble(`没有权限读写数据文件夹 ${dataDir}：请换成运行服务器的用户，或检查 DATA_DIR。`)
+  }
+  checkDatabase(dataDir)
+  if (!isThere(databaseOf(dataDir))) throw new Trouble(`${dataDir} 里还没有数据：请先启动一次服务器，或检查 DATA_DIR。`)
+  return new Db(dataDir, recordKey)
 }
 
 /** The database of a server, and how to leave it. */

@@ -1,17 +1,21 @@
 // Families and teams: who is in them, and what their members see of one another.
 import { type GroupType, groupRoles, groupTexts } from '#core/group'
-import { type Sql, sql } from './database'
-import { id, limited, oneOf, text } from './fields'
+import { Sql, sql } from './database'
+import { id, limited, oneOf, text, whole } from './fields'
 import type { Audience, Reader } from './kinds'
 import { person } from './member/users'
 import { houseId, houseOf, type Owner } from './owner'
 import { records } from './records'
-import { join, nameOf } from './rows'
+import { join, quoted } from './rows'
+
+/** As long as nobody knows whose an account is, it is in no group: neither sees the other's. */
+const isSure = (userId: string) => new Sql(`NOT EXISTS (SELECT 1 FROM user WHERE id = ${userId} AND isUnsure)`)
 
 /** They belong to the house: it outlives the account of whoever made it. */
 const itsMembers = (group: 'id' | 'groupId'): Audience => ({
   sees: ({ reader }) =>
-    sql`${nameOf(group)} IN (SELECT groupId FROM member WHERE owner = ${houseId} AND userId = ${reader.id})`,
+    sql`${quoted(group)} IN
+      (SELECT groupId FROM member WHERE owner = ${houseId} AND userId = ${reader.id} AND ${isSure('userId')})`,
   hears: (row, joins) => `SELECT -${row}."${group}" AS heard FROM (SELECT 0) ${joins}`,
 })
 const type = oneOf('family', 'team')
@@ -22,19 +26,28 @@ export const groups = records(
     name: limited(groupTexts.name).required,
     description: limited(groupTexts.description),
     code: text(20),
+    /** How many have been removed so far. */
+    removals: whole,
   },
-  { index: ['code'], shared: { with: itsMembers('id'), maker: ['name', 'description'] } },
+  { backup: false, index: ['code'], shared: { with: itsMembers('id'), maker: ['name', 'description'] } },
 )
 export const members = records(
   'member',
   { groupId: id.partOf('group'), type, userId: id, role: oneOf(...groupRoles) },
-  { order: sql`id`, index: ['userId'], shared: { with: itsMembers('groupId'), maker: [] } },
+  { backup: false, order: sql`id`, index: ['userId'], shared: { with: itsMembers('groupId'), maker: [] } },
+)
+/** Who was in a group, and what he is there when he comes back. */
+export const formers = records(
+  'formerMember',
+  { groupId: id.partOf('group'), userId: id, role: oneOf(...groupRoles) },
+  { backup: false, index: ['userId'] },
 )
 
 /** Who is in a group with the reader, himself included: pairs of group and user. */
 const fellows = ({ reader, group }: Reader, as: Sql) => sql`
   SELECT them.groupId, them.userId FROM member AS me JOIN member AS them ON them.owner = me.owner AND them.groupId = me.groupId
   WHERE me.owner = ${houseId} AND me.userId = ${reader.id} AND ${as}
+    AND ${isSure('me.userId')} AND ${isSure('them.userId')}
     AND ${group === undefined ? sql`TRUE` : sql`me.groupId = ${group}`}`
 
 /**
@@ -46,14 +59,14 @@ export const markedWith = (...marks: `${GroupType}Id`[]): Audience => ({
   sees: (reader, toWrite) => {
     const among = fellows(reader, toWrite ? sql`me.role <> 'viewer'` : sql`TRUE`)
     return sql`(${join(
-      marks.map(mark => sql`(${nameOf(mark)}, owner) IN (${among})`),
+      marks.map(mark => sql`(${quoted(mark)}, owner) IN (${among})`),
       ' OR ',
     )})`
   },
   hears: (row, joins) => `SELECT -member.groupId AS heard FROM member ${joins}
     WHERE member.owner = 0 AND member.userId = ${row}.owner AND groupId IN (${marks.map(mark => `${row}."${mark}"`)})`,
   /** One of a group that he isn't in, or only looks at, is passed over: he may have left while his phone was in a tunnel. */
-  settle(owner, now, before) {
+  allowedMarks(owner, now, before) {
     const settled = marks.map(mark => {
       const isOld = !now[mark] || now[mark] === before?.[mark]
       return [mark, isOld || mayMark(owner, mark, Number(now[mark])) ? now[mark] : (before?.[mark] ?? null)]

@@ -5,7 +5,7 @@ import type { UserStats } from '#core/experience'
 import type { Fields, Id } from '#core/value'
 import type { Db, Sql } from './database'
 import type { Field, Shape, Values } from './fields'
-import type { Written } from './newer'
+import type { Signatures } from './newer'
 import type { Owner } from './owner'
 
 interface Stored {
@@ -41,10 +41,15 @@ export interface Audience {
   hears(row: string, joins: string): string
   /** Everybody hears of each change: what is the same for all may say that it follows from this kind (`reads`). */
   isPublic?: true
+  /** Only of those records that say so in this field. */
+  flag?: string
   /** By what a list is asked for that a group shares: `familyId`. */
   groups?: string[]
-  /** What becomes of the marks in a record that is written. */
-  settle?(owner: Owner, now: Fields, before: Fields | undefined): Fields
+  /**
+   * The marks by which others see a record, as far as its owner may set them: `isAsked` where he does so now, else the record
+   * comes back from somewhere.
+   */
+  allowedMarks?(owner: Owner, now: Fields, before: Fields | undefined, kind: string, isAsked: boolean): Fields
 }
 
 /** Whoever shares records says what may be written to them, and by whom. All other fields are the server's alone. */
@@ -52,8 +57,12 @@ interface Sharing<S> {
   /** Without it: whoever sees what the record is a part of, or says something about. */
   with?: Audience
   maker: Name<S>[]
+  /** Long things that only a record's detail tells, no list. */
+  details?: Name<S>[]
   /** What others may write, too, unless they may only look. They work in the maker's name. */
   members?: Name<S>[]
+  /** Lists in which they tick things off, and change nothing else: a task's steps, say. */
+  ticks?: Name<S>[]
   /** What others see, if not all. */
   shows?: Name<S>[]
   /** What is told beside it: names, say. */
@@ -71,21 +80,26 @@ export interface Options<S> {
   search?: Record<string, Name<S>[]>
   /** Fields that are often looked up. */
   index?: Name<S>[]
+  /** What others are told of how many there are, and what their values come to, is counted at writing: see `figureOf`. */
+  counted?: { by: Name<S>; sums?: Name<S>[] }
   /** Fields in which no two records of one owner are alike. */
   unique?: Name<S>[]
+  /** Fields in which no two are alike together, of a kind that devices don't keep: see core/kinds. */
+  one?: Name<S>[]
   /**
-   * Devices keep these records and write them without a network: of each field it is known which write is the newer, lists
-   * tell what has changed, and what is deleted goes to the trash. Such a kind declares itself in core/kinds, too.
+   * Devices keep these records and write them without a network: lists tell what has changed, and whatever is deleted goes
+   * to the trash. Such a kind declares itself in core/kinds, too.
    */
   offline?: true
   /** Only the server reads them: that one changed is no news to anybody. */
   isNote?: true
   /** Worth something: see `valued`. */
   isValued?: true
-  /** How many one may own: more than anybody ever has, few enough to be read at once. Without it they are 100,000. */
+  /**
+   * How many one may own: more than anybody ever has, few enough to be read at once. Without it they are 100,000, or 100
+   * where everybody sees them all.
+   */
   most?: number
-  /** Fields of which no two records have the same together: to make such a record again answers the one that is there. */
-  one?: Name<S>[]
   /** Makes what a new user finds. It is called each time before records are looked for: see `makeOnce`. */
   makeFirst?(owner: Owner): void
   /** What lists and details tell of a record beside its own fields: it follows from other records. */
@@ -98,6 +112,11 @@ export interface Options<S> {
    * files, which would lie open beside them.
    */
   encrypted?: string
+  /**
+   * Goes on while the key is missing: what is written then stands there open, and what was locked is passed over. Only for
+   * what then tells of nothing that is encrypted itself.
+   */
+  outlivesKey?: true
   /** What the user's figures count of this kind: `{ completed: { status: 2 } }`. */
   counts?: { [Figure in keyof UserStats]?: Sql | Match<S> }
   /**
@@ -107,6 +126,11 @@ export interface Options<S> {
   steps?: ((db: Db) => void)[]
   /** Records are dropped for good when nothing has changed them for so many days. */
   days?: number
+  /**
+   * What a backup calls these records; `false` where they aren't what people wrote for themselves, or stand in the backup
+   * otherwise, as the settings do. It always holds what devices keep, by the name that core/kinds has for it.
+   */
+  backup?: string | false
   /** Fields that follow from the others: laid over each record before it is written. */
   derive?(
     owner: Owner,
@@ -114,6 +138,10 @@ export interface Options<S> {
     before: Row<S> | undefined,
   ): Partial<Values<S> & { createTime: DateTime }>
 }
+
+/** No kind is declared without saying whether it belongs to the backup. */
+export type Declared<S> = Options<S> &
+  ({ offline: true } | { isNote: true } | { isValued: true } | { backup: string | false })
 
 /** A deleted record on its way to the trash, as it was. */
 export interface Removed {
@@ -126,7 +154,11 @@ export interface AnyRecords {
   readonly kind: string
   readonly fields: Shape
   readonly isNote: boolean
+  readonly isOffline: boolean
+  readonly encrypted: string
   readonly most: number
+  readonly backupLabel: string | undefined
+  makeFirst(owner: Owner): void
   readonly sent: Field<object>
   idOf(owner: Owner, name: Id): number | undefined
   same(owner: Owner, record: Fields): number | undefined
@@ -134,7 +166,10 @@ export interface AnyRecords {
   tidy(db: Db, at: number): void
   readonly audience: Audience | undefined
   visible(reader: Reader, toWrite: boolean): Sql
+  openedBy(open: (sealed: string) => unknown, stored: Fields): Stored
   find(who: Owner | Reader, where?: Sql, how?: { order?: Sql; limit?: number }): Stored[]
+  each(who: Owner | Reader, where?: Sql, how?: { order?: Sql }): Iterable<Stored>
+  count(who: Owner | Reader, where?: Sql): number
   create(owner: Owner, values: object): number
   get(owner: Owner, id: number): Stored
   update(owner: Owner, id: number, values: object, replaced?: Replaced[] | null): Stored
@@ -146,11 +181,11 @@ export interface AnyRecords {
   takeParts(owner: Owner, ids: number[], take: (kind: string, ids: number[]) => void): void
   tellOfParts(owner: Owner, entry: number, isGone: boolean): void
   checkNumber(owner: Owner): void
-  follow(owner: Owner, tied: string, before: Fields, now: Fields): void
+  renewCopies(owner: Owner, tied: string, before: Fields, now: Fields): void
   insert(owner: Owner, row: Fields): number
   placed(owner: Owner, row: Fields): Fields
   recall(owner: Owner, id: number, isForPart?: boolean): void
-  written(owner: Owner, id: number): Written
+  signaturesOf(owner: Owner, id: number): Signatures
   lostId(owner: Owner, name: unknown): number | undefined
   readonly device: { update(user: Owner, name: Id, sent: object): boolean }
   figures(owner: Owner): Partial<UserStats>

@@ -1,7 +1,7 @@
-// What may be long gives way in between: answers that are read while they are sent, answers that follow from many records,
-// work on many records. Each is an iterator, such as records' `each`.
+// What may be long gives way in between: answers that are read while they are sent, work on many records. Each is an
+// iterator, such as records' `each`. Answers that follow from many records are made elsewhere.
 import { Readable } from 'node:stream'
-import { moment, Turns } from './turns'
+import { moment } from './turns'
 
 const piece = 256 * 1024
 
@@ -15,23 +15,19 @@ export class Listing {
   ) {}
 }
 
-class Summary {
-  constructor(readonly start: () => { reading: Iterator<unknown>; tell: () => unknown }) {}
+/** An answer that is still to be made. */
+export class Summary {
+  constructor(readonly make: () => unknown) {}
 }
-/** An answer that follows from many records: `keep` takes of each what counts, `tell` gets all of that. */
-export function summary<Row, Kept>(
+/**
+ * An answer that follows from many records: `keep` takes of each what counts, `sumUp` gets all of that. It is made where
+ * nobody else waits for it (`survey`), and knows of its call who asks, the query and the body.
+ */
+export const summary = <Row, Kept>(
   rows: () => Iterable<Row>,
   keep: (row: Row) => Kept,
-  tell: (all: Kept[]) => unknown,
-) {
-  return new Summary(() => {
-    const all: Kept[] = []
-    function* reading() {
-      for (const row of rows()) yield all.push(keep(row))
-    }
-    return { reading: reading(), tell: () => tell(all) }
-  })
-}
+  sumUp: (all: Kept[]) => unknown,
+) => new Summary(() => sumUp(Array.from(rows(), row => keep(row))))
 
 const isIterator = (data: unknown): data is Iterator<unknown> =>
   typeof data === 'object' && data !== null && 'next' in data && Symbol.iterator in data
@@ -50,8 +46,7 @@ export function goOn<T>(long: Iterator<T>, take: (value: T) => unknown = () => f
  * The text of an answer or, when it is long, how the rest is read, each piece in a turn of its own. A list is sent as fast
  * as the client takes it; when he leaves, the rest stays unread.
  */
-export function begin(data: unknown): string | ((inTurn: InTurn, who: unknown) => Promise<string | Readable>) {
-  if (data instanceof Summary) return beginSummary(data)
+export function begin(data: unknown): string | ((inTurn: InTurn) => Readable) {
   const { about, rows } = data instanceof Listing ? data : { about: {}, rows: data }
   if (!isIterator(rows)) return JSON.stringify({ code: 0, msg: '', data: data ?? null })
   let comma = ''
@@ -60,7 +55,7 @@ export function begin(data: unknown): string | ((inTurn: InTurn, who: unknown) =
     let text = ''
     isOver = goOn(rows, value => {
       text += comma + JSON.stringify(value)
-      comma = ','
+      comma = ',\n' // the app reads a long answer line by line
       return text.length > piece
     })
     return text
@@ -72,21 +67,5 @@ export function begin(data: unknown): string | ((inTurn: InTurn, who: unknown) =
     while (!isOver) yield await inTurn(read)
     yield ']}'
   }
-  return isOver ? `${first}]}` : async inTurn => Readable.from(all(inTurn), { objectMode: false })
-}
-
-/** Long ones hold their records until they are told: one at a time, and who waits holds none. */
-const summaries = new Turns()
-
-function beginSummary({ start }: Summary): ReturnType<typeof begin> {
-  const { reading, tell } = start()
-  if (goOn(reading)) return begin(tell())
-  return async (inTurn, who) => {
-    const told = await summaries.take(who, async () => {
-      const { reading, tell } = start()
-      while (!(await inTurn(() => goOn(reading))));
-      return inTurn(() => begin(tell()))
-    })
-    return typeof told === 'string' ? told : told(inTurn, who)
-  }
+  return isOver ? `${first}]}` : inTurn => Readable.from(all(inTurn), { objectMode: false })
 }

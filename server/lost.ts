@@ -4,8 +4,8 @@ import { type Fields, idOf, isEqual, listOf } from '#core/value'
 import { sql } from './database'
 import { dateTime, readAll, whole } from './fields'
 import type { AnyRecords } from './kinds'
-import { lastTexts, versionAt, type Written } from './newer'
-import { isFromGap } from './numbers'
+import { lastTexts, type Signatures, versionAt } from './newer'
+import { isFromGap, isFromLost } from './numbers'
 import { type Owner, ownerOf } from './owner'
 import { missing, refuse } from './refusal'
 import { replaced, tempId } from './rows'
@@ -19,7 +19,7 @@ const about = { createTime: dateTime, updateTime: dateTime, version: whole, temp
 export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
   const { db, zone } = user
   const [row, { version, ...kept }] = [readAll(kind.fields, told, zone) as Fields, readAll(about, told, zone)]
-  if (!isFromGap(db, version)) return
+  if (!isFromLost(db, version, kind.kind)) return
   const former = Number(idOf(told.id))
   const find = () => kind.find(user, sql`id = ${former}`)[0]?.id ?? kind.same(user, { ...row, tempId: kept.tempId })
   // it may have been made again since the loss, and been deleted
@@ -28,13 +28,14 @@ export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
   const id = find()
 
   if (id !== undefined) {
-    const [there, written]: [Fields, Written] = [{ ...kind.get(user, id) }, kind.written(user, id)]
+    const [there, signatures]: [Fields, Signatures] = [{ ...kind.get(user, id) }, kind.signaturesOf(user, id)]
     // ids, too, follow the clock: one that was made since the loss is news in all its fields
-    const versionOf = (name: string) => written[name]?.[1] ?? (id > version ? id : 0)
+    const versionOf = (name: string) => signatures[name]?.[1] ?? (id > version ? id : 0)
     const news = Object.entries(row).filter(([name, value]) => !isEqual(value, there[name]))
-    // the state knew what was written before the loss, but not what another device has given back meanwhile: put back
-    // twice, the server has lost two states that never met
-    const isKnown = ([name]: [string, unknown]) => versionOf(name) <= version && !isFromGap(db, versionOf(name))
+    // the device knew what was written before the loss, but not what another one has given back since: where the server was
+    // put back twice, that may come from a state that this device never had
+    const isKnown = ([name]: [string, unknown]) =>
+      versionOf(name) <= version && !isFromLost(db, versionOf(name), kind.kind)
     const [known, others] = [news.filter(isKnown), news.filter(each => !isKnown(each))]
     const write = (values: typeof news, before: Fields, as: { version?: number }) => {
       const device = { id: '', window: '', at: user.at, seen: version, seenFields: new URLSearchParams(), ...as }

@@ -2,9 +2,11 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { setPriority } from 'node:os'
 import process from 'node:process'
-import { createServer } from './app'
+import { isMainThread } from 'node:worker_threads'
+import { createServer, serveSurveys } from './app'
 import { isCopyDue, makeCopy } from './copy'
 import { outboxOf } from './member/codes'
+import { renewKey } from './newKey'
 import { serveApp } from './pages'
 import { usual } from './settings'
 import { codeOf, Trouble, troubleOf } from './troubles'
@@ -59,17 +61,23 @@ async function serve() {
     recordRoom: numberFrom('RECORD_ROOM', usual.recordRoom),
     simulatedPayment: mockPay === 'on',
     pushServices: pushServices.split(','),
+    script: import.meta.filename,
   })
   serveApp(app)
   const address = await app.listen({ host, port: Number(PORT), backlog: 4096 })
   console.log(`澄序记 ${address}`)
   console.log(`短信验证码写在 ${outboxOf(dataDir)}`)
-  for (const signal of ['SIGINT', 'SIGTERM'] as const)
-    process.once(signal, () => {
-      void app.close().then(() => process.exit(0))
-      // browsers hold connections on which they have asked nothing yet
-      setTimeout(() => app.server.closeAllConnections(), 1000)
-    })
+  let stopped = 0
+  function stop() {
+    const now = performance.now()
+    if (stopped && now - stopped > 1000) process.exit(1) // whoever asks again doesn't want to wait
+    if (stopped) return // systemd tells npm, too, which passes it on
+    stopped = now
+    void app.close().then(() => process.exit(0))
+    // browsers hold connections on which they have asked nothing yet
+    setTimeout(() => app.server.closeAllConnections(), 1000)
+  }
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, stop)
   // each night once: what failed is told, and tried again in the next
   let last = 0
   setInterval(() => {
@@ -85,8 +93,16 @@ function copy() {
   makeCopy(dataDir, recordKey)
 }
 
+const [, , command = '', said] = process.argv
+const commands: Record<string, () => unknown> = {
+  '': serve,
+  copy,
+  'new-key': () => console.log(renewKey(dataDir, recordKey, said).join('\n')),
+}
+
 try {
-  await (process.argv[2] === 'copy' ? copy() : serve())
+  if (!isMainThread) serveSurveys()
+  else await (commands[command] ?? serve)()
 } catch (error) {
   const sentence = sentenceFor(error)
   if (!sentence) throw error

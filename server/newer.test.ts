@@ -35,6 +35,14 @@ test('of two writes to a field the later one stands, whichever comes first', asy
   expect(await read(id)).toMatchObject({ title: '改过', content: '上午' })
 })
 
+test('what nobody can have had before him is passed over', async () => {
+  const { data: id } = await user('POST /tallora/task/create', { title: '水', tags: '家' })
+  const before = { title: '水', tags: '家,'.repeat(50_000), priority: 77 }
+  expect((await user('PUT /tallora/task/update', { id, title: '茶', tags: '钱', before })).code).toBe(0)
+  const { data } = await user(`GET /tallora/task/detail?id=${id}`)
+  expect(data).toMatchObject({ title: '茶', tags: '钱', replaced: null })
+})
+
 test('a deletion gives way to a text that it did not know of, and to nothing else', async () => {
   const [written, starred] = [await make(), await make()]
   const seen = Number((await read(starred)).version)

@@ -5,20 +5,25 @@ import { type Sql, sql } from './database'
 import type { Shape } from './fields'
 import type { Owner } from './owner'
 
-/** Of each field that was changed: when, by the server's clock, as which version of its record, and by which device. */
-export type Written = Record<string, [at: number, version: number, device: string]>
+/** Of a field: when it was last changed, by the server's clock, as which version of its record, and by which device. */
+export type Signature = [at: number, version: number, device: string]
+/** Of each field that was ever changed. They stand beside each record, in the column `written`, and go out to nobody. */
+export type Signatures = Record<string, Signature>
 
 /** A write is newer when it was made later, or by someone who had the other one before him. */
-export const isNewer = (owner: Owner, [at, version]: Written[string] = [0, 0, '']) =>
+export const isNewer = (owner: Owner, [at, version]: Signature = [0, 0, '']) =>
   owner.at >= at || (owner.device?.seen ?? 0) >= version
 
 /** Whether another device wrote it, and this one says that it hasn't seen that. */
-export const isUnread = ({ device }: Owner, name: string, [, version, by]: Written[string]) =>
+export const isUnread = ({ device }: Owner, name: string, [, version, by]: Signature) =>
   device?.seen !== undefined && by !== device.id && version > Number(device.seenFields.get(name) ?? device.seen)
 
 /** So many texts of a field are kept beside its record that others took the place of. */
 const mostReplaced = 10
-/** The last that were written, each once, but for what stands there again. */
+/**
+ * Of the texts that others took the place of, those that are kept beside the record: the last few of each field, each once,
+ * and none that stands in the record again.
+ */
 export function lastTexts(texts: readonly Replaced[], row: Fields, fields: Shape) {
   const inOrder = [...texts].sort((a, b) => a.at - b.at) // a device may send an old one late
   const after = (all: readonly Replaced[], i: number) => all.slice(i + 1).filter(({ field }) => field === all[i]!.field)
@@ -39,16 +44,26 @@ const isKnown = (text: string, known = '') => [text.trim(), digestOf(text.trim()
  * What becomes of a device's write to a record: the values that stand from now on, and the texts that gave way to others
  * unread. `before` is what the writer had before him in these fields.
  */
-export function weigh(owner: Owner, fields: Shape, row: Fields, written: Written, values: Fields, before: Fields) {
+export function weigh(
+  owner: Owner,
+  fields: Shape,
+  row: Fields,
+  signatures: Signatures,
+  values: Fields,
+  before: Fields,
+) {
   const standing: Fields = {}
+  /** Of fields that hold several things: what became of them. */
+  const joined: Fields = {}
   let replaced = [...((row.replaced as Replaced[] | null) ?? [])]
   const own = owner.device?.id ?? ''
   for (const [name, value] of Object.entries(values)) {
-    const [field, last] = [fields[name], written[name]]
+    const [field, last] = [fields[name], signatures[name]]
     const wins = isNewer(owner, last)
     if (field?.merge && name in before) {
       const sides = wins ? ([row[name], value] as const) : ([value, row[name]] as const)
       const both = field.read(field.merge(before[name], ...sides), owner.zone)
+      joined[name] = both
       if (!isEqual(both, row[name])) standing[name] = both // else it stays the other's
     } else if (wins) standing[name] = value
 
@@ -59,27 +74,29 @@ export function weigh(owner: Owner, fields: Shape, row: Fields, written: Written
     // he has gone on writing: his own former text isn't lost on him
     replaced = replaced.filter(each => each.field !== name || each.deviceId !== own || !isKnown(each.text, known))
     if (present === text) continue
+    /** Whether a part of it gave way: put in once more, it would change what stands there now. */
+    const isLost = (side: unknown) =>
+      !(name in joined) || !isEqual(field.merge!(before[name], joined[name], side), joined[name])
     const isRead = known === undefined ? !last || !isUnread(owner, name, last) : isKnown(present, known)
-    if (wins && present && !isRead) replaced.push({ field: name, text: present, at, deviceId })
-    if (!wins && text) replaced.push({ field: name, text, at: owner.at, deviceId: own })
+    if (wins && present && !isRead && isLost(row[name])) replaced.push({ field: name, text: present, at, deviceId })
+    if (!wins && text && isLost(value)) replaced.push({ field: name, text, at: owner.at, deviceId: own })
   }
   return { standing, replaced: lastTexts(replaced, { ...row, ...standing }, fields) }
 }
 
-/** By the moment at which the server hears of a write, whenever it was made. */
+/** A record's next version: the moment at which the server hears of the write, whenever that was made. */
 export const versionAt = ({ device, at }: Owner, before = 0) => Math.max(device?.at ?? at, before + 1)
 
-/** Stands beside each record, and goes out to nobody. */
-export function writtenOf({ db }: Owner, table: Sql, id: number): Written {
+export function signaturesOf({ db }: Owner, table: Sql, id: number): Signatures {
   const found = db.get<{ written: string | null }>(sql`SELECT written FROM ${table} WHERE id = ${id}`)
   return JSON.parse(found?.written ?? '{}')
 }
 
-/** What it says once these fields have been written, too. */
-export function sign(owner: Owner, written: Written, names: string[], version: number): Written {
+/** The signatures of a record once these fields of it have been written, too. */
+export function sign(owner: Owner, signatures: Signatures, names: string[], version: number): Signatures {
   const signed = names.map(name => [
     name,
-    [Math.max(owner.at, written[name]?.[0] ?? 0), version, owner.device?.id ?? ''],
+    [Math.max(owner.at, signatures[name]?.[0] ?? 0), version, owner.device?.id ?? ''],
   ])
-  return { ...written, ...Object.fromEntries(signed) }
+  return { ...signatures, ...Object.fromEntries(signed) }
 }

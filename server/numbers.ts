@@ -35,9 +35,27 @@ export function beginNumbers(db: Db, at: number) {
 export const isFromGap = (db: Db, number: number, kind = counts) =>
   db.get(sql`SELECT 1 FROM gap WHERE kind = ${kind} AND after < ${number} AND until >= ${number}`) !== undefined
 
+/** Where it stands of a kind up to which count all of it was lost. */
+const allOf = (kind: string) => `all of ${kind}`
+
 /** Between which counts something may have been lost since this one was told. Before the very first start nothing was. */
-export const gapsSince = (db: Db, count: number) =>
-  db.all<Gap>(sql`SELECT after, until FROM gap WHERE kind = ${counts} AND after > 0 AND until > ${count}`)
+export const gapsSince = (db: Db, count: number, kind: string) =>
+  db.all<Gap>(sql`SELECT after, until FROM gap
+    WHERE (kind = ${counts} AND after > 0 OR kind = ${allOf(kind)}) AND until > ${count}`)
+
+/** Whether a record of this kind, as it was told with such a version, comes from a state that was lost. */
+export const isFromLost = (db: Db, version: number, kind: string) =>
+  isFromGap(db, version) || isFromGap(db, version, allOf(kind))
+
+/** All that there was of a kind can't be read any more: devices may give it back, under its ids. */
+export function loseAll(db: Db, kind: string) {
+  db.run(sql`UPDATE room SET version = version + 1 WHERE owner = 0 AND kind = ''`)
+  db.run(sql`INSERT OR REPLACE INTO gap SELECT ${allOf(kind)}, 0, version FROM room WHERE owner = 0 AND kind = ''`)
+  db.run(sql`INSERT OR REPLACE INTO gap SELECT name, 0, seq FROM sqlite_sequence WHERE name = ${kind}`)
+}
+/** Up to which count that was. */
+export const lostUntil = (db: Db, kind: string) =>
+  db.get<{ until: number }>(sql`SELECT max(until) AS until FROM gap WHERE kind = ${allOf(kind)}`)?.until ?? 0
 
 /** The count with which this run of the server began. */
 export const firstCount = (db: Db) =>

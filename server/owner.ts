@@ -1,9 +1,12 @@
 import type { DateTime, Day } from '#core/date'
+import { clockOf, localTime } from '#core/zone'
 import type { Db } from './database'
 
 /** Whose records a piece of work is about, in which database, and when: on the clock of the one who asks. */
 export interface Owner {
   id: number
+  /** Who works in his name, where that is somebody else. */
+  guest?: number
   db: Db
   /** Milliseconds since the epoch. */
   at: number
@@ -30,21 +33,6 @@ export const houseId = 0
 export const houseOf = (user: Owner): Owner => ({ ...user, id: houseId })
 
 const homeZone = 'Asia/Shanghai'
-const clocks = new Map<string, Intl.DateTimeFormat>()
-
-function clockOf(zone: string) {
-  const name = zone.toLowerCase() // "asia/SHANGHAI" is no other zone
-  let clock = clocks.get(name)
-  if (!clock) {
-    if (clocks.size > 500) clocks.clear()
-    clock = new Intl.DateTimeFormat('sv-SE', { timeZone: zone, dateStyle: 'short', timeStyle: 'medium' })
-    clocks.set(name, clock)
-  }
-  return clock
-}
-
-/** What the clocks of a time zone show. */
-export const localTime = (at: number, zone: string): DateTime => clockOf(zone).format(at).replace(' ', 'T')
 
 /** The moment at which the clocks of a time zone show this. */
 export function instantOf(time: DateTime, zone: string) {
@@ -61,6 +49,9 @@ function knownZone(zone: unknown) {
   }
   return homeZone
 }
+
+/** Within the last so many milliseconds. What lies ahead was noted before the clock was put back, and is long ago. */
+export const isRecent = ({ at }: Owner, then: number, span: number) => at - then < span && then - at < 60_000
 
 export function ownerOf(id: number, db: Db, at: number, timeZone?: unknown): Owner {
   const zone = knownZone(timeZone)

@@ -3,16 +3,17 @@ import { verdict } from '#core/change'
 import type { Fields } from '#core/value'
 import { Sql, sql } from './database'
 import type { Field, Shape } from './fields'
+import { countParts } from './figures'
 import { kinds, type Reader } from './kinds'
 import type { Owner } from './owner'
 import { missing, refuse } from './refusal'
 import { noteParts, raise } from './room'
-import { join, nameOf, Rows } from './rows'
+import { join, quoted, Rows } from './rows'
 
 /** So many lie one in another. */
 const deepest = 50
-/** So many parts has one whole: they are deleted and brought back with it, all at once. */
-const mostParts = 5000
+/** So many notes has one book, and so often does one comment on one thing: they are deleted with it, all at once. */
+export const mostParts = 5000
 
 export class Parts<S extends Shape> extends Rows<S> {
   /** The fields that name what a record is a part of, and the one that names another of its own kind, in which it lies. */
@@ -33,15 +34,15 @@ export class Parts<S extends Shape> extends Rows<S> {
   }
 
   /**
-   * A record is a part of what its owner has, and speaks only of what he sees. It lies in another one of the same whole,
+   * A note needs a book that is its owner's, a comment something that he sees. A page lies in another one of the same space,
    * never in one that lies in itself.
    */
   checkPlace(owner: Owner, now: Fields, before?: Fields) {
     const isNew = (name: string) => now[name] !== before?.[name]
     const isSeen = this.subjects.filter(isNew).every(name => this.finds(name, { reader: owner }, now))
     if (!isSeen || (this.wholes.some(isNew) && this.lacksWhole(owner, now))) refuse(missing, verdict.gone)
-    const isFull = (name: string) => this.count(owner, sql`${nameOf(name)} = ${now[name]}`) >= mostParts
-    if (this.wholes.some(name => isNew(name) && isFull(name))) refuse(`最多放 ${mostParts} 项`)
+    const isFull = (name: string) => this.count(owner, sql`${quoted(name)} = ${now[name]}`) >= mostParts
+    if ([...this.wholes, ...this.subjects].some(name => isNew(name) && isFull(name))) refuse(`最多放 ${mostParts} 项`)
 
     const { inner } = this
     if (!inner || ![inner, ...this.wholes].some(isNew)) return
@@ -54,14 +55,14 @@ export class Parts<S extends Shape> extends Rows<S> {
   }
 
   protected lyingIn(owner: Owner, id: number) {
-    return this.inner ? this.find(owner, sql`${nameOf(this.inner)} = ${id}`) : []
+    return this.inner ? this.find(owner, sql`${quoted(this.inner)} = ${id}`) : []
   }
 
   /** The records of this kind that are parts of others, or lie in some of their own kind. */
   partsOf(owner: Owner, whole: string, ids: number[]): number[] {
     const names = this.named(({ parent }) => parent === whole)
     if (!names.length) return []
-    const among = names.map(name => sql`${nameOf(name)} IN ${ids}`)
+    const among = names.map(name => sql`${quoted(name)} IN ${ids}`)
     const isWhole = whole === this.kind ? sql`id IN ${ids}` : sql`FALSE`
     return this.ids(owner, sql`(${join(among, ' OR ')}) AND NOT ${isWhole}`, { order: sql`id` })
   }
@@ -86,11 +87,13 @@ export class Parts<S extends Shape> extends Rows<S> {
     const others = hears ? db.all<{ heard: number }>(new Sql(`SELECT DISTINCT heard FROM (${hears})`, [entry])) : []
     for (const heard of [...others.map(({ heard }) => heard), id]) raise(db, heard, this.kind)
     if (this.options.offline) noteParts(owner, this.kind, entry, isGone)
+    if (this.options.counted) countParts(db, this.kind, this.options.counted, entry, isGone)
   }
 
   /** A record comes back into its whole; when that in which it lay is gone, it stands beside it. */
   placed(owner: Owner, row: Fields): Fields {
-    if (this.lacksWhole(owner, row)) refuse('它所在的内容也已删除，请先恢复那一项')
+    const isSeen = this.subjects.every(name => this.finds(name, { reader: owner }, row))
+    if (!isSeen || this.lacksWhole(owner, row)) refuse('它所在的内容也已删除，请先恢复那一项')
     const isLying = this.inner && this.first(owner, sql`id = ${row[this.inner]}`)
     return this.inner && !isLying ? { ...row, [this.inner]: null } : row
   }

@@ -1,5 +1,5 @@
 // What reaches a phone on which the app is closed.
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -57,7 +57,7 @@ async function start() {
     return (next - now) / 1000
   }
   const arrived = () => service.messages.splice(0).map(({ title }) => title)
-  return { service, person, restartAt, lookAt, arrived }
+  return { dataDir, service, person, restartAt, lookAt, arrived }
 }
 
 test('a task’s reminder arrives once, with the app closed and the server restarted', async () => {
@@ -168,6 +168,26 @@ test('what couldn’t be sent is sent later; who has signed out, or given the ph
   await lookAt('08:31:00')
   expect(arrived()).toEqual([])
   expect(await isListening(ann)).toMatchObject({ isListening: false })
+})
+
+test('while the key to what is encrypted is missing, all else reminds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { dataDir, person, lookAt, arrived } = await start()
+  const { user, listen, remind } = await person()
+  const [key, lost] = [join(dataDir, 'records.key'), join(dataDir, 'lost')]
+  await listen()
+  await user('POST /tallora/period/create', { startDate: '2027-01-05', cycle: 28 })
+  for (const [i, title] of ['一', '二', '三'].entries()) await remind(title, `08:${i + 1}0:00`)
+  await lookAt('08:10:00')
+  renameSync(key, lost)
+  await lookAt('08:20:00')
+  expect(arrived()).toEqual(['一', '二'])
+  renameSync(lost, key)
+  await lookAt('08:30:00')
+  expect(arrived()).toEqual(['三'])
+  const { data } = await user<object[]>('GET /tallora/notification/unread')
+  expect(data).toMatchObject([{ title: '三' }, { title: '二' }, { title: '一' }])
 })
 
 test.each([

@@ -4,7 +4,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { generateRequestDetails, generateVAPIDKeys } from 'web-push'
 import type { Db } from './database'
-import type { Listener } from './member/sessions'
+import type { Subscriber } from './member/sessions'
 
 const patience = 10_000
 
@@ -39,7 +39,7 @@ export function isPushService(endpoint: string, services: readonly string[]) {
 }
 
 /** What the service is sent; a device that named no proper keys can't be written to. */
-function sealed(db: Db, { endpoint, p256dh, auth, site }: Listener, message: object, lasts: number) {
+function sealed(db: Db, { endpoint, p256dh, auth, site }: Subscriber, message: object, lasts: number) {
   const { headers, body } = generateRequestDetails({ endpoint, keys: { p256dh, auth } }, JSON.stringify(message), {
     vapidDetails: { subject: `https://${site}`, ...pushKeys(db) },
     TTL: lasts,
@@ -54,19 +54,19 @@ function sealed(db: Db, { endpoint, p256dh, auth, site }: Listener, message: obj
  */
 export async function push(
   db: Db,
-  listener: Listener,
+  subscriber: Subscriber,
   message: object,
   lasts: number,
 ): Promise<'sent' | 'unreached' | 'gone'> {
   let request: ReturnType<typeof sealed>
   try {
-    request = sealed(db, listener, message, lasts)
+    request = sealed(db, subscriber, message, lasts)
   } catch {
     return 'gone'
   }
   try {
     const signal = AbortSignal.timeout(patience)
-    const { status } = await fetch(listener.endpoint, { ...request, redirect: 'manual', signal })
+    const { status } = await fetch(subscriber.endpoint, { ...request, redirect: 'manual', signal })
     if (status < 300) return 'sent'
     return status === 429 || status >= 500 ? 'unreached' : 'gone'
   } catch {

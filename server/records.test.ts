@@ -1,17 +1,22 @@
 import { gunzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
+import { type DeclaredKind, declaredKinds } from '#core/kinds'
 import type { Session } from '#core/session'
 import { Db, sql } from './database'
+import { doDue } from './due'
 import { dateTime, day, flag, id, list, number, oneOf, record, text, whole, words } from './fields'
+import { figureOf } from './figures'
 import { erase } from './hidden'
 import { kinds, type Row } from './kinds'
 import { ownerOf } from './owner'
-import { deletionOf, Records, records, restore, trash } from './records'
+import { Records, records, trash } from './records'
+import { deletionOf, restore } from './removals'
 import { routes } from './routes'
 import { callerOf, startServer } from './testing'
+import { Turns } from './turns'
 
 const fields = {
-  title: text(10).named('标题').required,
+  title: text(10).named('标题').chosen.required,
   price: number,
   state: oneOf(0, 1, 2),
   isPinned: flag,
@@ -25,8 +30,15 @@ const toys = records('toy', fields, {
   search: { title: ['title'] },
   offline: true,
 })
-const wheels = records('toyWheel', { toyId: id.partOf('toy'), size: whole })
+const wheels = records(
+  'toyWheel',
+  { toyId: id.partOf('toy'), size: whole },
+  { backup: false, counted: { by: 'toyId', sums: ['size'] } },
+)
 
+const label = { label: '标签', icon: '', copies: { toyTitle: ['toyId', 'title'] } } as const
+;(declaredKinds as Map<string, DeclaredKind>).set('toyLabel', label)
+const labels = records('toyLabel', { toyId: id.tiedTo('toy'), toyTitle: text(10) }, { backup: false })
 const boxes = records('toyBox', { toyId: id.partOf('toy'), boxId: id.or(null).partOf('toyBox') }, { offline: true })
 
 const modules = [
@@ -42,6 +54,19 @@ const modules = [
       },
     },
     'PUT /batch': { body: list(id, 3), run: ({ user, body }) => toys.count(user, { id: body }) },
+    'POST /labels': {
+      query: { id, count: whole },
+      run({ user, query }) {
+        for (let i = 0; i < query.count; i++) labels.create(user, { toyId: query.id })
+      },
+    },
+    'GET /labels': { query: { toyTitle: text(10) }, run: ({ user, query }) => labels.count(user, query) },
+    'PUT /due': {
+      prepare: async ({ house }) => {
+        await doDue(new Turns(), house)
+        return () => true
+      },
+    },
     'GET /today': { run: ({ user }) => user.now },
   }),
   routes('/wheel', wheels.crud),
@@ -90,6 +115,8 @@ test.each([
   [{ title: 'a', state: 3 }, '内容不正确'],
   [{ title: 'a', price: 'x' }, '内容不正确'],
   [{ title: 'a', due: '2026-02-30' }, '内容不正确'],
+  [{ title: 'a', due: '1899-12-31' }, '内容不正确'],
+  [{ title: 'a', due: '2100-12-31T23:00:00Z' }, '内容不正确'], // in Shanghai it is 2101
   [{ title: 'a', parts: [{}, {}, {}] }, '部件最多 2 项'],
   [{ title: 'a', parts: 5 }, '部件不正确'],
   [[], '内容不正确'],
@@ -106,6 +133,17 @@ test("another's records are as good as missing", async () => {
   expect(await bob('DELETE /toy/delete?id=1')).toEqual(missing)
   expect(await bob('POST /wheel/create', { toyId: 1 })).toEqual(missing)
   expect((await bob('GET /toy/list')).data).toEqual([])
+})
+
+test('what repeats the words of another record follows it: thousands at once, the rest when nobody waits', async () => {
+  const { data: id } = await bob('POST /toy/create', { title: '船' })
+  await bob(`POST /toy/labels?id=${id}&count=5100`)
+  const follow = async () => (await bob(`GET /toy/labels?toyTitle=${encodeURIComponent('帆船')}`)).data
+  await bob('PUT /toy/update', { id, title: '帆船' })
+  expect(await follow()).toBe(5000)
+  await bob('PUT /toy/due')
+  expect(await follow()).toBe(5100)
+  await bob(`DELETE /toy/delete?id=${id}`)
 })
 
 test('lists are filtered, searched and cut into pages, newest first', async () => {
@@ -187,7 +225,11 @@ test('of what is deleted for good the parts are erased bit by bit, and their roo
   const user = ownerOf(5, db, 0)
   const toyId = toys.create(user, { title: '车' })
   for (let size = 0; size < 300; size++) wheels.create(user, { toyId, size })
+  wheels.update(user, wheels.first(user)!.id, { size: 1299 })
+  const figures = () => ['', 'size'].map(name => figureOf(user, 'toyWheel', toyId, name))
+  expect(figures()).toEqual([300, 45_850])
   toys.remove(user, toyId)
+  expect(figures()).toEqual([0, 0])
   const left = () => db.get(sql`SELECT count(*) AS wheels, (SELECT total(bytes) FROM room) AS bytes FROM toyWheel`)
   for (const piece of erase(db)) piece()
   expect(left()).toMatchObject({ wheels: 300 })
@@ -196,6 +238,7 @@ test('of what is deleted for good the parts are erased bit by bit, and their roo
   pieces.next().value?.()
   expect(left()).toMatchObject({ wheels: 100 })
   for (const piece of pieces) piece()
+  expect(figures()).toEqual([0, 0])
   expect(left()).toEqual({ wheels: 0, bytes: 0 })
 })
 

@@ -1,8 +1,10 @@
 // What reminds people by itself: each feature declares in its own module when it does.
+
 import type { ReminderKind } from '#core/notification'
 import type { Due, Span } from '#core/reminder'
 import type { ReminderConfig } from '#core/setting'
-import { localTime, type Owner } from './owner'
+import { localTime } from '#core/zone'
+import type { Owner } from './owner'
 
 /** So many are kept of all: nobody scrolls further. */
 export const mostNotices = 500

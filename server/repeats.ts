@@ -19,6 +19,14 @@ export function known(owner: Owner, call: string, changeId: string): { data: unk
   return answer?.sealed ? { data: owner.db.vault.open(answer.sealed) } : answer
 }
 
+/** What was answered to those of these writes that were taken: whoever heard nothing asks. */
+export const outcomesOf = (owner: Owner, changeIds: string[]) =>
+  Object.fromEntries(
+    answers
+      .find(owner, { changeId: changeIds })
+      .map(({ changeId, data, sealed }) => [changeId, sealed ? owner.db.vault.open(sealed) : data]),
+  )
+
 /**
  * Runs a write, or answers what it answered when it first succeeded. Nothing is kept of what wrote nothing, neither here nor
  * before.

@@ -92,6 +92,28 @@ export function withinRoom<T>(owner: Owner, write: () => T, whose = '你'): T {
   return result
 }
 
+const day = 86_400_000
+/** What others may cause in somebody's account within a day, in bytes: no real family comes near it. */
+const mostByOthers = 5 * 1024 ** 2
+/** As much counts of a write that takes no room. */
+const least = 1024
+const byOthers = new WeakMap<Db, { today: number; bytes: Map<number, number> }>()
+
+/** Runs what somebody writes in the name of another one, whose room it takes. */
+export function asGuest<T>(owner: Owner, write: () => T): T {
+  const { db, id } = owner
+  const today = Math.floor(db.clock() / day)
+  let noted = byOthers.get(db)
+  if (noted?.today !== today) byOthers.set(db, (noted = { today, bytes: new Map() }))
+  const { bytes } = noted
+  const caused = bytes.get(id) ?? 0
+  if (caused >= mostByOthers) refuse('今天别人替对方改得太多了，请明天再试')
+  const before = bytesOf(owner)
+  const result = withinRoom(owner, write, '对方')
+  bytes.set(id, caused + Math.max(least, bytesOf(owner) - before))
+  return result
+}
+
 /** Whether someone has so many records of a kind. They are counted only where they take room enough for it. */
 export function hasAsMany({ db, id }: Owner, kind: string, many: number) {
   const room = db.get<{ bytes: number }>(sql`SELECT bytes FROM room WHERE owner = ${id} AND kind = ${kind}`)
@@ -122,7 +144,7 @@ export function changesSince({ db, id }: Owner, kind: string, since: number, isA
   const first = firstCount(db)
   const known = db.get<{ version: number }>(sql`SELECT version FROM room WHERE owner = ${id} AND kind = ${kind}`)
   const version = Math.max(first, known?.version ?? 0)
-  const lost: Gap[] = since > 0 ? gapsSince(db, since) : []
+  const lost: Gap[] = since > 0 ? gapsSince(db, since, kind) : []
   if (isAll || since < Math.max(first, 1) || since > version) return { version, ...(lost.length && { lost }) }
   const changes = db.all<{ record: number; isGone: number }>(
     sql`SELECT record, isGone FROM change WHERE owner = ${id} AND kind = ${kind} AND version > ${since}

@@ -1,12 +1,14 @@
 // How the records of a kind are kept, and found again.
+
 import type { UserStats } from '#core/experience'
-import { declaredKinds } from '#core/kinds'
+import { type DeclaredKind, declaredKinds } from '#core/kinds'
 import type { Fields, Paged } from '#core/value'
+import { localTime } from '#core/zone'
 import { type Db, Sql, sql } from './database'
 import { dateTime, type Field, flag, id, list, number, record, type Shape, text, whole } from './fields'
 import { isShown } from './hidden'
 import { type Audience, kinds, type Match, type Options, type Reader, type Row } from './kinds'
-import { localTime, type Owner } from './owner'
+import { houseId, type Owner } from './owner'
 import { paging, placeOf } from './paging'
 import { prepareTable } from './table'
 
@@ -16,17 +18,27 @@ export const replaced = list(
   200,
 ).or(null)
 
-export const nameOf = (name: string) => new Sql(`"${name}"`)
+/** The name of a table or a column, as SQL has it. */
+export const quoted = (name: string) => new Sql(`"${name}"`)
 export const join = (pieces: Sql[], by: string) =>
   new Sql(
     pieces.map(piece => piece.text).join(by),
     pieces.flatMap(piece => piece.values),
   )
-/** Records that are read at once of a long list; some hold long texts. */
-const few = 50
+/** So many records of a long list are read at once, at first and at most. Some hold thousands of days, others a word. */
+const [few, many] = [5, 50]
+/** Milliseconds that this may take. */
+const moment = 2
+interface How {
+  order?: Sql
+  limit?: number
+  offset?: number
+  /** Looks among these records alone. */
+  ids?: number[]
+  /** Lists leave out the long things that strangers show to everybody. */
+  isList?: boolean
+}
 const dbOf = (who: Owner | Reader) => ('reader' in who ? who.reader : who).db
-/** LIKE reads % and _ as wildcards; here they are what the user typed. */
-const containing = (word: string) => `%${word.replace(/[\\%_]/g, '\\$&')}%`
 
 /** The records of a kind as the database keeps them, and as they are read. */
 export class Rows<S extends Shape> {
@@ -35,31 +47,44 @@ export class Rows<S extends Shape> {
   private readonly readable: Sql
   private readonly columns: [string, Field<unknown>][]
   private readonly names: Sql
-  /** What is written of a record. */
+  /** The columns that a write fills. */
   protected readonly kept: Sql
   private readonly order: Sql
-  /** Leaves out what went with its whole. */
+  /** Leaves out parts whose whole lies in the trash: they are still in their tables. */
   private readonly isThere: Sql
+
+  /** What core/kinds says of it: devices go by that, too. */
+  protected readonly declared: DeclaredKind
+  /**
+   * People write in them by hand: of each field it is known who wrote it when, a text that gave way unread stays beside its
+   * record, and what they delete can be brought back.
+   */
+  protected readonly holdsTexts: boolean
 
   constructor(
     readonly kind: string,
     readonly fields: S,
     protected readonly options: Options<S>,
   ) {
-    this.table = nameOf(kind)
-    const kept = options.offline ? { version: whole, tempId, replaced } : {}
+    this.declared = declaredKinds.get(kind) ?? { label: '', icon: '', ...(options.one && { one: options.one }) }
+    this.table = quoted(kind)
+    this.holdsTexts = options.offline || Object.values(fields).some(({ isByHand }) => isByHand)
+    const kept = { ...(options.offline && { version: whole, tempId }), ...(this.holdsTexts && { replaced }) }
     const time = options.isValued ? whole : dateTime
     this.columns = Object.entries({ ...fields, createTime: time, updateTime: time, ...kept })
     this.names = join(
-      this.columns.map(([name]) => nameOf(name)),
+      this.columns.map(([name]) => quoted(name)),
       ', ',
     )
-    this.kept = options.offline ? sql`${this.names}, written` : this.names
-    const opened = this.columns.map(([name]) => sql`opened(${nameOf(name)}) AS ${nameOf(name)}`)
-    const { newest } = declaredKinds.get(kind) ?? {}
-    this.order = options.order ?? (newest ? sql`${nameOf(newest)} DESC, id DESC` : sql`id DESC`)
+    this.kept = this.holdsTexts ? sql`${this.names}, written` : this.names
+    const opened = this.columns.map(([name]) => sql`opened(${quoted(name)}) AS ${quoted(name)}`)
+    const { newest } = this.declared
+    this.order = options.order ?? (newest ? sql`${quoted(newest)} DESC, id DESC` : sql`id DESC`)
     this.isThere = Object.values(fields).some(({ parent }) => parent) ? isShown(kind) : sql`TRUE`
-    this.readable = options.encrypted ? sql`(SELECT id, owner, ${join(opened, ', ')} FROM ${this.table})` : this.table
+    const isReadable = options.outlivesKey ? sql`isReadable(createTime)` : sql`TRUE`
+    this.readable = options.encrypted
+      ? sql`(SELECT id, owner, ${join(opened, ', ')} FROM ${this.table} WHERE ${isReadable})`
+      : this.table
   }
 
   /** Makes the table, or brings it to today's form: new fields find their place beside yesterday's records. */
@@ -70,23 +95,43 @@ export class Rows<S extends Shape> {
         ? `INTEGER REFERENCES "${subject}" ON DELETE CASCADE`
         : ({ FLAG: 'INTEGER', JSON: 'TEXT' }[column as string] ?? column),
     ])
-    const { index = [], unique = [], steps = [], offline: isNoted = false, encrypted } = this.options
-    if (isNoted) columns.push(['written', 'TEXT'])
-    const names = Object.entries(this.fields).filter(([, { parent, tie }]) => parent || tie?.copies)
-    const indexed = [...index, ...names.map(([name]) => name), ...(isNoted && !encrypted ? ['tempId'] : [])]
+    const { index = [], unique = [], steps = [], offline: isNoted = false, encrypted, shared } = this.options
+    const publicFlag = shared?.with?.flag
+    if (this.holdsTexts) columns.push(['written', 'TEXT'])
+    const wholes = Object.keys(this.fields).filter(name => this.fields[name]!.parent)
+    const copied = Object.values(this.declared.copies ?? {}).map(([name]) => name)
+    const indexed = [...index, ...wholes, ...copied, ...(isNoted && !encrypted ? ['tempId'] : [])]
     prepareTable(db, this.kind, {
       columns: Object.fromEntries(columns),
       index: indexed,
       unique,
-      subjects: Object.keys(this.fields).filter(name => this.fields[name]!.subject),
+      lookedUp: Object.keys(this.fields).filter(name => this.fields[name]!.subject || name === publicFlag),
       steps,
       isNoted,
       hears: this.audience?.hears,
+      counted: this.options.counted,
     })
   }
 
   get isNote() {
     return !!this.options.isNote
+  }
+  get isOffline() {
+    return !!this.options.offline
+  }
+  /** What the trash calls its records; '' where they aren't encrypted. */
+  get encrypted() {
+    return this.options.encrypted ?? ''
+  }
+
+  /** What a new user finds is there before anybody tells what he has. */
+  makeFirst(owner: Owner) {
+    this.options.makeFirst?.(owner)
+  }
+
+  /** What a backup calls them; nothing where it doesn't hold them. */
+  get backupLabel(): string | undefined {
+    return declaredKinds.get(this.kind)?.label ?? (this.options.backup || undefined)
   }
 
   /** Who sees these records beside their makers. */
@@ -104,7 +149,7 @@ export class Rows<S extends Shape> {
     return {
       ...(isPublic && { isPublic }),
       sees: (reader, toWrite) =>
-        sql`${nameOf(name)} IN (SELECT id FROM ${nameOf(kind)} WHERE ${whole.visible(reader, toWrite)})`,
+        sql`${quoted(name)} IN (SELECT id FROM ${quoted(kind)} WHERE ${whole.visible(reader, toWrite)})`,
       hears: (row, joins) => hears(`"${kind}"`, `${joins} JOIN "${kind}" ON "${kind}".id = ${row}."${name}"`),
     }
   }
@@ -116,7 +161,7 @@ export class Rows<S extends Shape> {
     return sql`${all} AND ${this.isThere}`
   }
 
-  /** Drops what has outlived its days, wherever its owner lives: by the clocks that are the last to get there. */
+  /** Drops what has outlived its days. Times are the owner's own, and he may live where each day ends last. */
   tidy(db: Db, at: number) {
     const { days } = this.options
     if (!days) return
@@ -126,7 +171,7 @@ export class Rows<S extends Shape> {
 
   private conditions(who: Owner | Reader, where: Sql | Match<S>) {
     const matches = Object.entries(where instanceof Sql ? {} : where).map(([name, value]) =>
-      Array.isArray(value) ? sql`${nameOf(name)} IN ${value}` : sql`${nameOf(name)} IS ${value}`,
+      Array.isArray(value) ? sql`${quoted(name)} IN ${value}` : sql`${quoted(name)} IS ${value}`,
     )
     const whose = 'reader' in who ? this.visible(who, false) : sql`owner = ${who.id} AND ${this.isThere}`
     return join([whose, ...(where instanceof Sql ? [sql`(${where})`] : matches)], ' AND ')
@@ -142,39 +187,62 @@ export class Rows<S extends Shape> {
     return stored as Row<S>
   }
 
+  /** A row as the table holds it, read with another key than the database has now. */
+  openedBy(open: (sealed: string) => unknown, stored: Fields) {
+    for (const [name] of this.columns) if (stored[name] !== null) stored[name] = open(String(stored[name]))
+    return this.decode(stored)
+  }
+
   protected encode(row: Fields) {
     const values = this.columns.map(([name, { column }]) => {
       const value = row[name] ?? null
       if (column === 'JSON' && value !== null) return JSON.stringify(value)
       return typeof value === 'boolean' ? Number(value) : value
     })
-    const { encrypted, offline } = this.options
-    const places = this.columns.map(() => (encrypted ? 'sealed(?)' : '?'))
-    if (!offline) return new Sql(places.join(), values)
+    const { encrypted, outlivesKey } = this.options
+    const place = !encrypted ? '?' : outlivesKey ? 'sealedIfPossible(?)' : 'sealed(?)'
+    const places = this.columns.map(() => place)
+    if (!this.holdsTexts) return new Sql(places.join(), values)
     return new Sql([...places, '?'].join(), [...values, row.written ? JSON.stringify(row.written) : null])
   }
 
-  /** What a reader is told of a record beside it, and which fields of other people's he isn't told. */
-  private seenBy({ reader }: Reader) {
-    const { members, shows = Object.keys(this.fields) } = this.options.shared ?? {}
+  /** What a reader is told of a record, and which fields of other people's he isn't told. */
+  private seenBy({ reader }: Reader, isList: boolean) {
+    const { members, shows = Object.keys(this.fields), details = [] } = this.options.shared ?? {}
     const mayWrite = members ? this.visible({ reader }, true) : sql`FALSE`
     const sharedAs = sql`CASE WHEN owner = ${reader.id} THEN NULL WHEN ${mayWrite} THEN 'member' ELSE 'reader' END`
+    const left: string[] = isList ? details : []
+    const names = this.columns.map(([name]) =>
+      // long texts of strangers aren't even read; those that came with the server are few
+      left.includes(name)
+        ? sql`CASE WHEN owner IN ${[reader.id, houseId]} THEN ${quoted(name)} END AS ${quoted(name)}`
+        : quoted(name),
+    )
     const hidden = Object.keys(this.fields).filter(name => !shows.includes(name))
-    return { columns: sql`owner AS userId, ${sharedAs} AS sharedAs, `, hidden }
+    return { columns: sql`owner AS userId, ${sharedAs} AS sharedAs, ${join(names, ', ')}`, hidden, left }
   }
 
   /** All records of the owner, or those that match. */
-  find(who: Owner | Reader, where: Sql | Match<S> = {}, { order = this.order, limit = -1, offset = 0 } = {}): Row<S>[] {
-    const { columns, hidden } = 'reader' in who ? this.seenBy(who) : { columns: sql``, hidden: [] }
+  find(
+    who: Owner | Reader,
+    where: Sql | Match<S> = {},
+    { order = this.order, limit = -1, offset = 0, isList = false, ids }: How = {},
+  ): Row<S>[] {
+    const { columns, hidden, left } =
+      'reader' in who ? this.seenBy(who, isList) : { columns: this.names, hidden: [], left: [] }
+    const all = this.conditions(who, where)
+    // to sort a few, SQLite would take an index and walk through all that somebody has
+    const among = ids && !this.options.encrypted ? sql`${this.table} NOT INDEXED` : this.readable
     return dbOf(who)
       .all<Fields>(
-        sql`SELECT id, ${columns}${this.names} FROM ${this.readable} WHERE ${this.conditions(who, where)}
+        sql`SELECT id, ${columns} FROM ${among} WHERE ${ids ? sql`id IN ${ids} AND ${all}` : all}
           ORDER BY ${order} LIMIT ${limit} OFFSET ${offset}`,
       )
       .map(stored => {
         const row = this.decode(stored)
         if (!row.sharedAs) return row
         for (const name of hidden) delete (row as Fields)[name]
+        if (row.userId !== houseId) for (const name of left) delete (row as Fields)[name]
         // whoever may write a text finds there what became of his
         const open = row.sharedAs === 'member' ? (this.options.shared?.members ?? []) : []
         if (row.replaced) row.replaced = row.replaced.filter(({ field }) => open.some(name => name === field))
@@ -197,10 +265,14 @@ export class Rows<S extends Shape> {
 
   /** What `find` finds, read a few at a time and each as it is then: so a long answer is read while it is sent. */
   *each(who: Owner | Reader, where: Sql | Match<S> = {}, { order = this.order } = {}): Generator<Row<S>> {
-    const matching = this.conditions(who, where)
     const ids = this.ids(who, where, { order })
-    for (let i = 0; i < ids.length; i += few)
-      yield* this.find(who, sql`${matching} AND id IN ${ids.slice(i, i + few)}`, { order })
+    let some = few
+    for (let i = 0; i < ids.length; ) {
+      const start = performance.now()
+      const rows = this.find(who, where, { order, isList: true, ids: ids.slice(i, (i += some)) })
+      some = performance.now() - start > moment ? Math.ceil(some / 2) : Math.min(some * 2, many)
+      yield* rows
+    }
   }
 
   count(who: Owner | Reader, where: Sql | Match<S> = {}) {
@@ -230,33 +302,31 @@ export class Rows<S extends Shape> {
     return join(
       [
         sql`TRUE`,
-        ...filters.filter(name => asked[name] != null).map(name => sql`${nameOf(name)} = ${asked[name]}`),
+        ...filters.filter(name => asked[name] != null).map(name => sql`${quoted(name)} = ${asked[name]}`),
         ...Object.entries(search)
           .filter(([word]) => asked[word])
           .map(([word, names]) => {
-            const pattern = containing(String(asked[word]))
-            return sql`(${join(
-              names.map(name => sql`${nameOf(name)} LIKE ${pattern} ESCAPE '\\'`),
-              ' OR ',
-            )})`
+            // LIKE would take a second for a title of nothing but "a"
+            const isThere = names.map(name => sql`instr(lower(${quoted(name)}), lower(${asked[word]})) > 0`)
+            return sql`(${join(isThere, ' OR ')})`
           }),
       ],
       ' AND ',
     )
   }
 
-  /** Nothing was asked for but the list. */
+  /** Whether the whole list was asked for: no page of it, no filter and no search. */
   protected isWhole({ pageNo, pageSize: _size, since: _since, all: _all, ...asked }: Fields) {
     return !pageNo && Object.values(asked).every(value => value === null || value === '')
   }
 
-  /** Of those among which it looks, all unless told otherwise. */
+  /** One page of what was asked for; `among` narrows that down. */
   page(who: Owner | Reader, asked: Fields, among = sql`TRUE`): Paged<Row<S>> {
     const where = sql`${this.matching(asked)} AND ${among}`
     const { limit, offset } = placeOf({ pageNo: Number(asked.pageNo), pageSize: Number(asked.pageSize) }, 200)
     // sorted by what the order needs, not with all that the records hold
     const ids = sql`SELECT id FROM ${this.readable} WHERE ${this.conditions(who, where)}
       ORDER BY ${this.order} LIMIT ${limit} OFFSET ${offset}`
-    return { list: this.find(who, sql`id IN (${ids})`), total: this.count(who, where) }
+    return { list: this.find(who, sql`id IN (${ids})`, { isList: true }), total: this.count(who, where) }
   }
 }

@@ -1,9 +1,10 @@
 // Who gets what of a record that several people see: by list, by search, by its id, and by each write.
 import { expect, test } from 'vitest'
+import { limitTexts } from '#core/limits'
 import type { Fields } from '#core/value'
-import { flag, id, text, within } from './fields'
+import { type Field, flag, id, limited, type Shape, text, within } from './fields'
 import { markedWith } from './groups'
-import { kinds } from './kinds'
+import { kinds, type Options } from './kinds'
 import { newsFor } from './news'
 import { records } from './records'
 import { routes } from './routes'
@@ -13,21 +14,28 @@ import { startServer } from './testing'
 const notices = records(
   'notice',
   { title: text(20), isPublic: flag, stamp: text(20) },
-  { search: { title: ['title'] }, shared: { with: everybody('isPublic'), maker: ['title', 'isPublic'] } },
+  {
+    backup: false,
+    search: { title: ['title'] },
+    shared: { with: everybody('isPublic'), maker: ['title', 'isPublic'] },
+  },
 )
 const lines = records(
   'noticeLine',
   { noticeId: id.partOf('notice'), title: text(20) },
-  { shared: { maker: ['noticeId', 'title'] } },
+  { backup: false, shared: { maker: ['noticeId', 'title'] } },
 )
 const remarks = records(
   'remark',
   { noticeId: id.about('notice'), replyTo: id.or(null).about('remark'), title: text(20) },
-  { shared: { maker: ['noticeId', 'replyTo', 'title'] } },
+  { backup: false, shared: { maker: ['noticeId', 'replyTo', 'title'] } },
 )
 const wishes = records(
   'sampleWish',
-  { title: text(20).byHand, familyId: id.or(null).tiedTo('group') },
+  {
+    title: limited(limitTexts('sampleWish', { title: { name: '标题', longest: 20 } }).title),
+    familyId: id.or(null).tiedTo('group'),
+  },
   {
     offline: true,
     search: { title: ['title'] },
@@ -268,6 +276,22 @@ test('who ticks or assigns a task of another works in his name', async () => {
   expect(await listOf(former, '/tallora/task/list')).toEqual([])
 })
 
+test('what members cause in another account ends for the day long before it is full', async () => {
+  const { maker, member, familyId } = await family()
+  const subtasks = Array.from({ length: 50 }, () => ({ title: '长'.repeat(200) }))
+  let id: unknown = await make(maker, '/tallora/task', { title: '浇花', subtasks, repeatType: 1, familyId })
+  const tick = () => member<unknown>(`PUT /tallora/task/status?id=${id}&status=2`)
+  let ticks = 0
+  for (let reply = await tick(); reply.code === 0 && ticks < 1000; reply = await tick()) {
+    ticks++
+    id = (await listOf(member, `/tallora/task/list?familyId=${familyId}&status=0`))[0]!.id
+  }
+  expect(ticks).toBeGreaterThan(100)
+  expect(ticks).toBeLessThan(1000)
+  expect((await tick()).msg).toBe('今天别人替对方改得太多了，请明天再试')
+  expect((await maker(`PUT /tallora/task/status?id=${id}&status=2`)).code).toBe(0)
+})
+
 test("a member's text over the maker's, and the other way round: each finds what gave way unread", async () => {
   const { maker, member, familyId } = await family()
   const id = await make(maker, '/wish', { title: '去海边', familyId })
@@ -299,7 +323,61 @@ test('a mark counts while its maker is in the group: old records from the trash 
     [],
   ])
   await join(former)
-  expect(await titles(member, `?familyId=${familyId}`)).toEqual(['旧'])
+  expect(await titles(member, `?familyId=${familyId}`)).toEqual([])
+})
+
+test('who only looks at a team puts nothing into it, whichever way it comes; the record stays his', async () => {
+  const [owner, viewer] = [await person(), await person()]
+  const { data: teamId } = await owner<number>('POST /tallora/team/create', { name: '组' })
+  const [team] = await listOf(owner, '/tallora/team/list')
+  await viewer(`POST /tallora/team/join?inviteCode=${team!.inviteCode}`)
+  const { id: userId } = (await viewer<{ id: number }>('GET /member/user/get')).data
+  await owner(`PUT /tallora/team/member-role?teamId=${teamId}&userId=${userId}&role=viewer`)
+  const records = [{ id: 5, title: '混进来的', teamId }]
+  const { data } = await viewer('POST /tallora/backup/restore', { dataType: 'task', records })
+  expect(data).toMatchObject({ restored: 1, refused: [] })
+  expect(await listOf(viewer, '/tallora/task/list')).toMatchObject([{ title: '混进来的', teamId: null }])
+  expect(await listOf(owner, `/tallora/task/list?teamId=${teamId}`)).toEqual([])
+})
+
+test('each shows a few things to everybody, and a list of them tells no long ones', async () => {
+  const [maker, reader] = [await person(), await person()]
+  const path = '/tallora/smart-template'
+  const templateData = JSON.stringify({ title: '长'.repeat(1000) })
+  const create = (isPublic: boolean) => maker<number>(`POST ${path}/create`, { name: '周报', templateData, isPublic })
+  const { data: id } = await create(true)
+  const listed = async (user: Person) => (await listOf(user, `${path}/list`)).find(each => each.id === id)
+  expect(await listed(reader)).toMatchObject({ name: '周报', sharedAs: 'reader' })
+  expect(await listed(reader)).not.toHaveProperty('templateData')
+  expect(await listed(maker)).toMatchObject({ templateData })
+  expect((await reader(`GET ${path}/detail?id=${id}`)).data).toMatchObject({ templateData })
+
+  for (let i = 1; i < 100; i++) expect((await create(true)).code).toBe(0)
+  expect((await create(true)).msg).toBe('最多公开 100 个')
+  const own = await create(false)
+  expect((await maker(`PUT ${path}/update`, { id: own.data, isPublic: true })).msg).toBe('最多公开 100 个')
+  await maker(`PUT ${path}/update`, { id, isPublic: false })
+  expect((await maker(`PUT ${path}/update`, { id: own.data, isPublic: true })).code).toBe(0)
+  for (let i = 0; i < 100; i++) await maker('POST /tallora/community/forum/create', { title: `${i}` })
+  expect((await maker('POST /tallora/community/forum/create', { title: '又一篇' })).msg).toMatch(/最多 100 条/)
+})
+
+test('whoever declares another public kind says which of its fields are too long for a list', () => {
+  const isLong = (field: Field<unknown>) => {
+    try {
+      return field.read('长'.repeat(2001), '') !== field.initial
+    } catch {
+      return false
+    }
+  }
+  const long = [...kinds.values()].flatMap(records => {
+    const { shared }: Options<Shape> = Reflect.get(records, 'options')
+    if (!shared?.with?.isPublic || !shared.maker.length) return []
+    const { shows = Object.keys(records.fields), details = [] } = shared
+    const told = shows.filter(name => !details.includes(name))
+    return told.filter(name => isLong(records.fields[name]!)).map(name => `${records.kind}.${name}`)
+  })
+  expect(long).toEqual([])
 })
 
 test('parts follow their whole; what is said of a record is its speaker’s, once each, and goes with the record', async () => {

@@ -10,10 +10,14 @@ import { houseId, ownerOf } from './owner'
 import { records } from './records'
 import { routes } from './routes'
 import { everybody } from './sharing'
-import { tell } from './sockets'
+import { sendMessage } from './sockets'
 import { callerOf, startServer } from './testing'
 
-const wares = records('ware', { title: text(20), isPublic: flag }, { shared: { with: everybody(), maker: ['title'] } })
+const wares = records(
+  'ware',
+  { title: text(20), isPublic: flag },
+  { backup: false, shared: { with: everybody(), maker: ['title'] } },
+)
 const all = import.meta.glob<Map<string, never>>(['./modules/*.ts', '!**/*.test.ts'], {
   eager: true,
   import: 'default',
@@ -22,7 +26,7 @@ const hail = routes('/hail', {
   'POST ': {
     body: { word: text(20) },
     run({ user, body }) {
-      tell(user, 'hail', body)
+      sendMessage(user, 'hail', body)
       if (!body.word) throw new Error('after all not')
     },
   },

@@ -23,10 +23,14 @@ const restOfAll = 10 * second
 const mostUntaken = 1024 ** 2
 
 /** What is still to be told. It is written together with what it tells of, and another process may do that. */
-const messages = records('message', { userId: id, type: text(50), content: text(Infinity) }, { order: sql`id` })
+const messages = records(
+  'message',
+  { userId: id, type: text(50), content: text(Infinity) },
+  { backup: false, order: sql`id` },
+)
 
 /** Tells something to all windows that a person has before him: within a second, and only if it comes to be written. */
-export const tell = (user: Owner, type: string, content: unknown) =>
+export const sendMessage = (user: Owner, type: string, content: unknown) =>
   void messages.create(houseOf(user), { userId: user.id, type, content: JSON.stringify(content) })
 
 interface Visitor {

@@ -1,5 +1,6 @@
 // The table of a kind of records: made at the first start, and brought to today's form at every later one.
 import { type Db, Sql, sql } from './database'
+import { type Counted, tallying } from './figures'
 import { prepareHidden } from './hidden'
 import type { Audience } from './kinds'
 import { countAgain, counting, prepareRoom } from './room'
@@ -9,16 +10,17 @@ interface Form {
   columns: Record<string, string>
   index: string[]
   unique: string[]
-  /** Fields that name what a record speaks of: they are looked up whoever said it. */
-  subjects: string[]
+  /** Fields by which records are found whoever owns them: what they speak of, whether everybody sees them. */
+  lookedUp: string[]
   steps: ((db: Db) => void)[]
   /** Devices ask which of its records have changed. */
   isNoted: boolean
   hears: Audience['hears'] | undefined
+  counted: Counted | undefined
 }
 
 export function prepareTable(db: Db, kind: string, form: Form) {
-  const { columns, index, unique, subjects, steps, isNoted, hears } = form
+  const { columns, index, unique, lookedUp, steps, isNoted, hears, counted } = form
   db.define(sql`CREATE TABLE IF NOT EXISTS form (kind TEXT PRIMARY KEY, steps INTEGER NOT NULL)`)
   prepareRoom(db)
   prepareHidden(db)
@@ -49,14 +51,17 @@ export function prepareTable(db: Db, kind: string, form: Form) {
     const on = name ? `owner, "${name}"` : 'owner'
     return [`${kind} ${name}`, `CREATE ${isUnique}INDEX "${kind} ${name}" ON ${table} (${on})`]
   })
-  const said = subjects.map(name => {
+  const said = lookedUp.map(name => {
     const called = `${kind} about ${name}`
     return [called, `CREATE INDEX "${called}" ON ${table} ("${name}")`]
   })
   const { triggers, size } = counting(kind, Object.keys(columns), isNoted, hears)
+  const tally = counted && tallying(db, kind, counted)
   db.transaction(() => {
     adjust(db, kind, 'index', Object.fromEntries([...indexes, ...said]))
-    if (adjust(db, kind, 'trigger', triggers)) countAgain(db, kind, size)
+    if (!adjust(db, kind, 'trigger', { ...triggers, ...tally?.triggers })) return
+    countAgain(db, kind, size)
+    tally?.countAgain()
   })
 }
 

@@ -13,6 +13,13 @@ interface Kind {
 }
 const kinds: Kind[] = [
   {
+    codes: /^NO_RECORD_KEY$/,
+    mend: () =>
+      '密钥和数据库不符，加密的记录无法读写：请恢复原来的 RECORD_KEY 或 records.key；实在找不到，请关掉服务器，运行 npm run new-key。',
+    told: '服务器缺少正确的密钥，无法读写加密的记录',
+    code: 503,
+  },
+  {
     codes: /^(SQLITE_FULL|SQLITE_IOERR_SHMSIZE|ENOSPC|EDQUOT)$/,
     mend: dataDir => `${dataDir} 所在的磁盘已满，新内容无法保存：请腾出空间。`,
     told: '服务器的磁盘已满，暂时不能保存，已有的内容仍可查看',
@@ -54,14 +61,19 @@ export const codeOf = (error: unknown) => (error instanceof Error && 'code' in e
 export const troubleOf = (error: unknown) => kinds.find(({ codes }) => codes.test(codeOf(error)))
 
 const hour = 3_600_000
-const told = new Map<Kind, number>()
-/** Tells whoever runs the server; what he can mend only once an hour, or the log would fill the disk, too. */
+const told = new Map<string, number>()
+/** Tells whoever runs the server what he can mend: only once an hour, or the log would fill the disk, too. */
+export function tellOperator(sentence: string) {
+  const now = performance.now()
+  for (const [sentence, at] of told) if (now - at > hour) told.delete(sentence)
+  if (told.has(sentence)) return
+  told.set(sentence, now)
+  console.error(sentence)
+}
+
 export function report(error: unknown, dataDir: string, ...where: string[]) {
   const trouble = troubleOf(error)
-  if (!trouble) console.error(...where, error)
-  else if (Date.now() - (told.get(trouble) ?? 0) > hour) {
-    told.set(trouble, Date.now())
-    console.error(trouble.mend(dataDir))
-  }
+  if (trouble) tellOperator(trouble.mend(dataDir))
+  else console.error(...where, error)
   return trouble
 }

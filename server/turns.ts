@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import process from 'node:process'
 import { setImmediate as breathe } from 'node:timers/promises'
 
@@ -9,6 +10,16 @@ const breaths = 50
 const [unnoticed, seldom] = [100, 100]
 /** For so many milliseconds it is known which calls were too long. */
 const remembered = 600_000
+
+/** Milliseconds that this thread has had of the processor, where the machine tells; else all threads together. */
+export function processorTime() {
+  try {
+    return Number(readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')[0]) / 1e6
+  } catch {
+    const { user, system } = process.cpuUsage()
+    return (user + system) / 1000
+  }
+}
 
 /**
  * Work is done one piece at a time, and whoever has had the least of it goes first: however much others want, he waits
@@ -42,7 +53,7 @@ export class Turns {
         const rest = (this.rests.get(name) ?? 0) - start
         if (rest > 0) return void setTimeout(enter, rest).unref()
         // asking for the processor's time takes long itself
-        const before = this.rests.has(name) && process.cpuUsage()
+        const before = this.rests.has(name) && processorTime()
         try {
           resolve(await work())
         } catch (error) {
@@ -56,11 +67,11 @@ export class Turns {
   }
 
   /** The first time may have been long because the machine had other things to do. From then on it is looked at closely. */
-  private rest(name: string, taken: number, before: NodeJS.CpuUsage | false) {
+  private rest(name: string, taken: number, before: number | false) {
     const now = performance.now()
     for (const [name, until] of this.rests) if (until + remembered < now) this.rests.delete(name)
-    const { user, system } = before ? process.cpuUsage(before) : { user: 0, system: 0 }
-    const tooLong = Math.max(0, Math.min(taken, (user + system) / 1000) - unnoticed)
+    const worked = before === false ? 0 : processorTime() - before
+    const tooLong = Math.max(0, Math.min(taken, worked) - unnoticed)
     this.rests.set(name, now + tooLong * seldom)
   }
 

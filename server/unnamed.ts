@@ -4,7 +4,7 @@ import { dropUploads } from './files'
 import { kinds } from './kinds'
 import type { Owner } from './owner'
 import { trashDays } from './records'
-import { nameOf } from './rows'
+import { quoted } from './rows'
 
 const day = 86_400_000
 /** As long as people's devices keep earlier versions, too. */
@@ -49,7 +49,7 @@ function read(db: Db, kind: string, after: number, hear: (text: string) => void)
   const columns = db.all<{ name: string }>(sql`SELECT name FROM pragma_table_info(${kind})`)
   const text = new Sql(`concat(${columns.map(({ name }) => `"${name}"`).join()})`)
   const rows = db.all<{ id: number; text: string | null }>(
-    sql`SELECT id, iif(instr(${text}, '/infra/file/'), ${text}, NULL) AS text FROM ${nameOf(kind)}
+    sql`SELECT id, iif(instr(${text}, '/infra/file/'), ${text}, NULL) AS text FROM ${quoted(kind)}
       WHERE id > ${after} ORDER BY id LIMIT ${few}`,
   )
   for (const { text } of rows) if (text) hear(text)

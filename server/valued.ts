@@ -6,7 +6,7 @@ import type { Shape, Values } from './fields'
 import type { Options } from './kinds'
 import { type Owner, ownerOf } from './owner'
 import { records } from './records'
-import { nameOf } from './rows'
+import { quoted } from './rows'
 
 export type Valued<S> = Values<S> & { id: number; createTime: number; updateTime: number }
 /** Values that all must match; a list stands for any of its values. */
@@ -41,7 +41,7 @@ export function valued<const S extends Shape>(
     /** Everybody's, the oldest first, each with its member: for the shop and for what the server does by itself. */
     ofAll: (house: Owner, where: Sql): [Owner, Valued<S>][] =>
       house.db
-        .all<{ id: number; owner: number }>(sql`SELECT id, owner FROM ${nameOf(kind)} WHERE ${where} ORDER BY id`)
+        .all<{ id: number; owner: number }>(sql`SELECT id, owner FROM ${quoted(kind)} WHERE ${where} ORDER BY id`)
         .map(({ id, owner }) => {
           const member = memberOf(house, owner)
           return [member, reads.get(member, id)]

@@ -2,15 +2,16 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { limitTexts } from '#core/limits'
 import type { Session } from '#core/session'
-import { day, text } from './fields'
+import { day, limited } from './fields'
 import { records } from './records'
 import { routes } from './routes'
 import { callerOf, startServer } from './testing'
 
 const secrets = records(
   'secret',
-  { title: text(20).byHand, day },
+  { title: limited(limitTexts('secret', { title: { name: '标题', longest: 20 } }).title), day },
   { encrypted: '秘密', filters: ['day'], offline: true },
 )
 const modules = [
@@ -53,7 +54,7 @@ test('encrypted records, and answers that tell of them, need their key', async (
   const keyFile = join(dataDir, 'records.key')
   expect(statSync(keyFile).mode & 0o777).toBe(0o600)
   const key = readFileSync(keyFile, 'utf8')
-  const refused = { code: 400, msg: '服务器缺少正确的密钥，无法读写加密的记录' }
+  const refused = { code: 503, msg: '服务器缺少正确的密钥，无法读写加密的记录' }
   rmSync(keyFile)
   for (const recordKey of ['', 'another']) {
     const { app, user } = await open({ recordKey })

@@ -1,9 +1,8 @@
 // What the database file must not show is written in a cipher, whose key lies elsewhere.
-import { createCipheriv, createDecipheriv, createHash, randomBytes, scryptSync } from 'node:crypto'
+import { createCipheriv, createDecipheriv, createHash, createHmac, randomBytes, scryptSync } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type Database from 'better-sqlite3'
-import { refuse } from './refusal'
 
 const cipher = 'aes-256-gcm'
 const [ivLength, tagLength] = [12, 16]
@@ -11,6 +10,8 @@ const [ivLength, tagLength] = [12, 16]
 export class Vault {
   /** Nothing when it isn't the one that the records were written with: then they are refused, and no others made. */
   private readonly key: Buffer | undefined
+  /** By this the right key is known. */
+  readonly proof: Buffer
   /** How often something secret was read or written since the start. */
   used = 0
 
@@ -20,18 +21,26 @@ export class Vault {
     base.exec('CREATE TABLE IF NOT EXISTS vault (proof BLOB NOT NULL)')
     const proof = base.prepare<[], Buffer>('SELECT proof FROM vault').pluck().get()
     const key = dataDir === ':memory:' ? randomBytes(32) : keyFrom(secret || kept(join(dataDir, 'records.key'), !proof))
-    const itsProof = createHash('sha256').update(key).digest()
-    if (!proof) base.prepare('INSERT INTO vault VALUES (?)').run(itsProof)
-    if (!proof || proof.equals(itsProof)) this.key = key
-    else console.error('密钥和数据库不符：加密的记录无法读取。请恢复原来的 RECORD_KEY 或 records.key。')
+    this.proof = proof ?? proofOf(key)
+    if (!proof) base.prepare('INSERT INTO vault VALUES (?)').run(this.proof)
+    if (this.proof.equals(proofOf(key))) this.key = key
     base.function('opened', value => (value === null ? null : this.open(String(value))))
     base.function('sealed', value => this.seal(value))
+    base.function('sealedIfPossible', value => (this.key ? this.seal(value) : unsealed + JSON.stringify(value)))
+    base.function('isReadable', value => Number(this.hasKey || String(value).startsWith(unsealed)))
   }
 
   private use() {
     this.used++
-    return this.key ?? refuse('服务器缺少正确的密钥，无法读写加密的记录')
+    if (!this.key) throw noKey()
+    return this.key
   }
+  get hasKey() {
+    return this.key !== undefined
+  }
+
+  /** Shows later that the server itself has said this; without a key it says nothing. */
+  sign = (text: string) => (this.key ? createHmac('sha256', this.key).update(text).digest('base64url') : '')
 
   seal(value: unknown): string {
     const iv = randomBytes(ivLength)
@@ -40,15 +49,26 @@ export class Vault {
     return Buffer.concat([iv, writing.getAuthTag(), text]).toString('base64')
   }
 
-  open(sealed: string) {
-    const bytes = Buffer.from(sealed, 'base64')
-    const reading = createDecipheriv(cipher, this.use(), bytes.subarray(0, ivLength))
-    reading.setAuthTag(bytes.subarray(ivLength, ivLength + tagLength))
-    return JSON.parse(reading.update(bytes.subarray(ivLength + tagLength), undefined, 'utf8') + reading.final('utf8'))
-  }
+  open = (sealed: string) => (sealed.startsWith(unsealed) ? readUnsealed(sealed) : open(this.use(), sealed))
 }
 
-const keyFrom = (secret: string) => scryptSync(secret, 'tallora', 32)
+/** See troubles. */
+export const noKey = () => Object.assign(new Error('The key to the records is missing'), { code: 'NO_RECORD_KEY' })
+
+/** Begins what was written while the key was missing: no cipher's text does. */
+const unsealed = '='
+const readUnsealed = (text: string) => JSON.parse(text.slice(unsealed.length))
+
+export function open(key: Buffer, sealed: string) {
+  if (sealed.startsWith(unsealed)) return readUnsealed(sealed)
+  const bytes = Buffer.from(sealed, 'base64')
+  const reading = createDecipheriv(cipher, key, bytes.subarray(0, ivLength))
+  reading.setAuthTag(bytes.subarray(ivLength, ivLength + tagLength))
+  return JSON.parse(reading.update(bytes.subarray(ivLength + tagLength), undefined, 'utf8') + reading.final('utf8'))
+}
+
+export const keyFrom = (secret: string) => scryptSync(secret, 'tallora', 32)
+export const proofOf = (key: Buffer) => createHash('sha256').update(key).digest()
 
 /** The secret that the server made for itself at its first start. */
 function kept(path: string, isFirst: boolean) {

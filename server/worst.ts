@@ -1,18 +1,37 @@
 // For tests and measurements: somebody who has of each kind as much as he may, and makes each call there is, as heavy as
 // its declaration lets him. So whatever is declared is tried, whoever declares it.
+import { addDays } from '#core/date'
 import type { Fields } from '#core/value'
 import { Sql, sql } from './database'
-import { Field, type Shape } from './fields'
+import { Field, firstYear, lastYear, type Shape } from './fields'
 import { type AnyRecords, kinds } from './kinds'
 import type { Owner } from './owner'
+import { mostParts } from './parts'
 import type { Route, Routes } from './routes'
 
 const upTo = (count: number) => Array.from({ length: count }, (_, i) => i + 1)
+/** What is usual, and what lies at either end of all that a declaration may let in. */
+const ends = {
+  usual: ({ now }: Owner) => ({ moment: now, number: 2026 }),
+  first: () => ({ moment: `${firstYear}-01-01T00:00:00`, number: Number.MIN_SAFE_INTEGER }),
+  last: () => ({ moment: `${lastYear}-12-31T23:59:59`, number: Number.MAX_SAFE_INTEGER }),
+}
+type End = keyof typeof ends
+const most = 10_000
+
 /** What may stand in a field: the first that fits does. The first record of each kind has the id 1. */
-const valuesAt = ({ now, today }: Owner) => [
-  ...[10_000, 5000, 1000, 50, 1].map(upTo),
-  ...[1, 2026, true, now, today, now.slice(11), '汉'.repeat(200), '汉'.repeat(20), 'x'],
-]
+function* valuesAt(owner: Owner, end: End) {
+  const { moment, number } = ends[end](owner)
+  const day = moment.slice(0, 10)
+  const numbers = end === 'usual' ? upTo(most) : Array(most).fill(1)
+  const days = end === 'last' ? [day] : upTo(most).map(i => addDays(day, -i))
+  const parts = Array(100).fill({ title: '汉', completed: false, reminderTime: moment })
+  for (const size of [most, 5000, 1000, 200, 100, 50, 10, 1])
+    for (const list of [numbers, days, parts]) yield list.slice(0, size)
+  yield* [1, number, true, moment, day, moment.slice(11)]
+  for (const size of [2000, 1000, 500, 200, 100, 50, 20, 1]) yield '汉,'.repeat(size).slice(0, size)
+  yield 'x'
+}
 
 function read(owner: Owner, field: Field<unknown>, value: unknown) {
   try {
@@ -21,18 +40,21 @@ function read(owner: Owner, field: Field<unknown>, value: unknown) {
     return undefined
   }
 }
-const valueFor = (owner: Owner, field: Field<unknown>) =>
-  valuesAt(owner).find(value => Array.isArray(value) === (field.column === 'JSON') && read(owner, field, value))
-const valuesFor = (owner: Owner, shape: Shape): Fields =>
-  Object.fromEntries(Object.entries(shape).map(([name, field]) => [name, valueFor(owner, field)]))
+function valueFor(owner: Owner, field: Field<unknown>, end: End = 'usual') {
+  for (const value of valuesAt(owner, end))
+    if (Array.isArray(value) === (field.column === 'JSON') && read(owner, field, value)) return value
+  return undefined
+}
+const valuesFor = (owner: Owner, shape: Shape, end: End): Fields =>
+  Object.fromEntries(Object.entries(shape).map(([name, field]) => [name, valueFor(owner, field, end)]))
 
 /** A record with something in every field; what has a value from the start keeps it. */
-const recordOf = (owner: Owner, { fields }: AnyRecords): Fields =>
+const recordOf = (owner: Owner, { fields }: AnyRecords, end: End = 'usual'): Fields =>
   Object.fromEntries(
     Object.entries(fields).map(([name, field]) => {
       const isSet = typeof field.initial === 'number' && !(field.parent ?? field.tie ?? field.subject)
-      const isOurs = field.isLocked && field.column === 'JSON'
-      return [name, (!isSet && !isOurs && valueFor(owner, field)) || field.initial]
+      const isOurs = field.isLocked && ['JSON', 'FLAG'].includes(field.column)
+      return [name, (!isSet && !isOurs && valueFor(owner, field, end)) || field.initial]
     }),
   )
 
@@ -51,8 +73,11 @@ const notOnes = [
   'trash',
 ]
 
-/** Gives somebody so many records of each kind, or as many as he may own: all of today, and parts of the first ones. */
-export function fillRoom(owner: Owner, many: number) {
+/**
+ * Gives somebody so many records of each kind, or as many as he may own and have room for: all of today, and parts of the
+ * first ones.
+ */
+export function fillRoom(owner: Owner, many: number, megabytes = Infinity) {
   const { db, now: createTime } = owner
   db.define(sql`PRAGMA defer_foreign_keys = ON`) // what is said of a record may be made before it
   for (const kind of kinds.values()) {
@@ -65,10 +90,18 @@ export function fillRoom(owner: Owner, many: number) {
     )
     if (columns.some(({ name, isUnique }) => isUnique && kind.fields[name]?.subject)) continue // once of each record
     const names = columns.map(({ name }) => `"${name}"`).join()
-    const values = columns.map(({ name, isUnique }) => (isUnique ? `first."${name}" || more.value` : `first."${name}"`))
+    const values = columns.map(({ name, isUnique }) => {
+      const { parent, subject } = kind.fields[name] ?? {}
+      const whole = parent ?? subject
+      if (whole && whole !== kind.kind) return `1 + more.value / ${mostParts}`
+      return isUnique ? `first."${name}" || more.value` : `first."${name}"`
+    })
     // a whole and its parts are read at once
     const isPart = Object.values(kind.fields).some(({ parent }) => parent)
-    const more = upTo(Math.min(isPart ? many / 2 : many, kind.most) - 1)
+    const { bytes } = db.get<{ bytes: number }>(
+      sql`SELECT bytes FROM room WHERE owner = ${owner.id} AND kind = ${kind.kind}`,
+    )!
+    const more = upTo(Math.min(isPart ? many / 2 : many, kind.most, (megabytes * 1024 ** 2) / bytes) - 1)
     db.run(
       sql`INSERT INTO ${new Sql(`"${kind.kind}" (${names}) SELECT ${values} FROM "${kind.kind}"`)} AS first
         JOIN json_each(${JSON.stringify(more)}) AS more WHERE first.id = 1`,
@@ -80,26 +113,46 @@ const modules = import.meta.glob<Routes>(['./modules/*.ts', '!**/*.test.ts'], { 
 const order = ['GET', 'PUT', 'POST', 'DELETE']
 const orderOf = (name: string) => order.indexOf(name.split(' ')[0]!)
 
-/** All calls of people who are signed in, first those that change nothing: with all that may be asked, and with the least. */
+/**
+ * All calls of people who are signed in, first those that change nothing: with all that may be asked, and with the least;
+ * then with the first and the last of what may be.
+ */
 export function everyCall(owner: Owner) {
-  const records = [...kinds.values()].map(kind => ({ ...recordOf(owner, kind), id: 1 }))
   const routes = Object.values(modules).flatMap(routes => [...routes].filter(([, { open }]) => !open))
+  const records = Object.fromEntries(
+    Object.keys(ends).map(end => [
+      end,
+      [...kinds.values()].map(kind => ({ ...recordOf(owner, kind, end as End), id: 1 })),
+    ]),
+  ) as unknown as Record<End, Fields[]>
   return routes
     .sort(([one], [other]) => orderOf(one) - orderOf(other))
     .flatMap(([name, route]) => waysToCall(owner, records, name, route))
 }
 
-function waysToCall(owner: Owner, records: Fields[], name: string, { query = {}, body }: Route) {
-  const told = valuesFor(owner, query)
-  const sizeOf = (value: unknown) => Object.keys(read(owner, body as Field<unknown>, value) ?? {}).length
-  // of a record that it takes as many fields as possible
-  const fullest = () => records.reduce((best, each) => (sizeOf(each) > sizeOf(best) ? each : best))
-  const payload = body instanceof Field ? (valueFor(owner, body) ?? fullest()) : body && valuesFor(owner, body)
-  const path = name.replace(/:(\w+)/g, (_, word) => String(told[word]))
-  const all = Object.entries(told)
-  const least = all.filter(([name]) => query[name]!.isRequired || name === 'id')
-  return (name.startsWith('GET') ? [all, least] : [all]).map(asked => {
+function waysToCall(owner: Owner, records: Record<End, Fields[]>, name: string, { query = {}, body }: Route) {
+  const isReading = name.startsWith('GET')
+  const way = (end: End, isLeast = false) => {
+    const told = valuesFor(owner, query, end)
+    const asked = Object.entries(told).filter(([name]) => !isLeast || query[name]!.isRequired || name === 'id')
+    const path = name.replace(/:(\w+)/g, (_, word) => String(told[word]))
     const words = asked.map(([name, value]) => [name, String(value)])
-    return { name, route: `${path}?${new URLSearchParams(words)}`, payload }
-  })
+    return {
+      name,
+      route: `${path}?${new URLSearchParams(words)}`,
+      payload: body && payloadFor(owner, body, records[end], end),
+    }
+  }
+  const ways = [way('usual'), ...(isReading ? [way('usual', true)] : []), way('first'), way('last')]
+  const texts = ways.map(way => JSON.stringify(way))
+  return name.startsWith('DELETE') ? ways.slice(0, 1) : ways.filter((_, i) => texts.indexOf(texts[i]!) === i)
+}
+
+function payloadFor(owner: Owner, body: Shape | Field<unknown>, records: Fields[], end: End) {
+  if (!(body instanceof Field)) return valuesFor(owner, body, end)
+  const sizeOf = (value: unknown) => Object.keys(read(owner, body, value) ?? {}).length
+  // of a record that it takes as many fields as possible
+  const fullest = records.reduce((best, each) => (sizeOf(each) > sizeOf(best) ? each : best))
+  const before = Object.fromEntries(Object.keys(fullest).map(name => [name, '汉,'.repeat(end === 'usual' ? 1 : 1000)]))
+  return valueFor(owner, body, end) ?? { ...fullest, before }
 }

@@ -23,12 +23,12 @@ export async function launch() {
   await firstPage()
   const { platform, statusBarHeight, safeArea, windowHeight, windowWidth } = deviceInfo()
   console.info('[SafeArea] System Info:', { platform, statusBarHeight, safeArea, windowHeight, windowWidth })
+  void fetchTabs() // also while somebody types his password: the tap finds the first one there
   const user = useUserStore()
   if (!user.isLogin) {
     await new Promise(resolve => watch(() => user.isLogin, resolve, { once: true }))
     await firstPage()
   }
-  void fetchTabs()
   for (const load of Object.values(services)) {
     try {
       await (await load()).default()

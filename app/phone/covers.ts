@@ -6,15 +6,19 @@ interface Cover {
   /** The page that it opened over. */
   page: string
   close(): unknown
+  /** It begins at the screen's lower edge. */
+  isSheet: boolean
 }
 const covers = shallowRef<readonly Cover[]>([])
 
 /** Those over the page on screen, from the bottom up. */
 export const openCovers = computed(() => covers.value.filter(({ page }) => page === openPages.top.value))
 
+export const isSheetOpen = computed(() => openCovers.value.some(({ isSheet }) => isSheet))
+
 /** Tells that something opened; answers how to tell that it is closed. `close` asks it to. */
-export function cover(close: () => unknown) {
-  const one = { page: openPages.top.value, close }
+export function cover(close: () => unknown, { isSheet = false } = {}) {
+  const one = { page: openPages.top.value, close, isSheet }
   covers.value = [...covers.value, one]
   return () => {
     covers.value = covers.value.filter(other => other !== one)

@@ -49,6 +49,22 @@ export function database(name: string, table: string) {
         const found = prefixes.map(under).map(range => [entries.getAllKeys(range), entries.getAll(range)] as const)
         return () => new Map(found.flatMap(([keys, all]) => keys.result.map((key, i) => [String(key), all.result[i]])))
       }),
+    /** How many characters the texts have that stand under such keys. Of years of records it holds only a few at once. */
+    size: (...prefixes: string[]) =>
+      run('readonly', entries => {
+        let sum = 0
+        function add(prefix: string, last?: string) {
+          const range = last ? IDBKeyRange.bound(last, `${prefix}~`, true) : under(prefix)
+          const keys = entries.getAllKeys(range, 20)
+          const texts = entries.getAll(range, 20)
+          texts.onsuccess = () => {
+            for (const text of texts.result) sum += String(text).length
+            if (keys.result.length) add(prefix, String(keys.result.at(-1)))
+          }
+        }
+        for (const prefix of prefixes) add(prefix)
+        return () => sum
+      }),
     keys: (prefix: string) =>
       run('readonly', entries => {
         const request = entries.getAllKeys(under(prefix))

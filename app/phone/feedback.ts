@@ -1,5 +1,6 @@
 // What the phone says over all pages: toasts, the loading indicator, questions. Layers.vue draws it.
 import { shallowReactive } from 'vue'
+import { knownReason } from './reason'
 
 interface Dialog {
   title?: string
@@ -32,6 +33,8 @@ export interface Notice {
   text: string
   /** `page`: what a tap opens, where that doesn't follow from the rest. */
   about: { id: string | number; page?: string }
+  /** A button of its own. */
+  offer?: { text: string; take: () => unknown }
 }
 interface Layers {
   toast: Toast | undefined
@@ -69,9 +72,12 @@ export function toast(text: string, options: { icon?: 'success' | 'none'; mask?:
 
 /** Somebody has just told something. */
 export const isToastShown = () => layers.toast !== undefined
-/** Tells that something failed, unless whoever refused it has said why: the news of an earlier success doesn't. */
+/**
+ * The word on whatever didn't succeed. It failed only if it was refused: whoever refused it has said why, and that stands
+ * (the news of an earlier success doesn't). Where nobody answered, that is told, whatever the caller calls it.
+ */
 export function complain(text = '', options?: { duration: number }) {
-  if (layers.toast?.icon !== 'none') toast(text, options)
+  if (layers.toast?.icon !== 'none') toast(knownReason() || text, options)
 }
 
 export const loading = {

@@ -1,6 +1,7 @@
 // Device storage for what comes in quantity: as `storage` is, but large and asynchronous. Values keep their type.
 import { isKept } from '#core/storage-keys'
 import { database, type Entry } from './database'
+import { inSlices } from './slices'
 import { storage } from './storage'
 
 export type { Entry }
@@ -26,6 +27,8 @@ const small: Omit<typeof large, 'open'> = {
   get: async key => toText(storage.get(key)),
   read: async (...prefixes) =>
     new Map(prefixes.flatMap(smallKeys).map((key): Entry => [key, toText(storage.get(key))])),
+  size: async (...prefixes) =>
+    prefixes.flatMap(smallKeys).reduce((sum, key) => sum + String(toText(storage.get(key))).length, 0),
   keys: async prefix => smallKeys(prefix),
   async change(key, make) {
     const before: Entry[] = []
@@ -112,14 +115,13 @@ export const kept = {
     const early = answers.get(prefixes.join())
     answers.delete(prefixes.join())
     const texts = (await early?.catch(() => undefined)) ?? (await found.read(...prefixes))
-    return new Map([...texts].map(([key, text]) => [key, fromText(text)]))
+    const values = new Map<string, unknown>()
+    await inSlices(texts, ([key, text]) => values.set(key, fromText(text)))
+    return values
   },
   keys: async (prefix: string) => (await written()).keys(prefix),
   /** How many characters there are under keys with these beginnings. */
-  async size(...prefixes: string[]) {
-    const texts = await (await written()).read(...prefixes)
-    return [...texts.values()].reduce<number>((sum, text) => sum + String(text).length, 0)
-  },
+  size: async (...prefixes: string[]) => (await written()).size(...prefixes),
   /**
    * All of it or nothing; a value of nothing is removed. Once it has resolved, what was written stays, whatever happens to
    * the browser. Rejects when the device is full.

@@ -18,6 +18,7 @@ interface OpenPage {
   route: string
   query: Query
   title: string
+  isGate: boolean
 }
 
 export interface Pages {
@@ -238,7 +239,8 @@ function browserMoved(event: PopStateEvent) {
     layers.cover?.()
     void inTurn(stay)
     if (isPage(asked)) void openAsked(asked)
-  } else void move('browser', '', follow)
+  } else if (stack.slice(written().length).some(entry => entry.isGate)) void inTurn(leave)
+  else void move('browser', '', follow)
 }
 
 /** A reminder was tapped, say: its page waits below a lock, and until a question is answered. */
@@ -246,6 +248,12 @@ async function openAsked(address: string) {
   const isAsking = () => !held && layers.questions.length > 0
   while (isAsking()) await new Promise(answered => watch(isAsking, answered, { once: true }))
   await (isTab(address) ? switchTab(address) : push(address)).catch(() => {})
+}
+
+/** Out by the first entry. An installed app has nothing before it: there the next step back closes it. */
+async function leave() {
+  await travel(1 - written().length)
+  history.back()
 }
 
 async function stay() {
@@ -294,6 +302,10 @@ function open(kind: keyof typeof ranks, address: string, isAllowed: boolean, pla
 export const push = (address: string) =>
   open('push', address, isPage(address) && !isTab(address), below => [...below, newEntry(address)])
 
+/** The same for a page that what lies below waits for: the way back doesn't lead there, it leaves the app. */
+export const pushGate = (address: string) =>
+  open('push', address, isPage(address) && !isTab(address), below => [...below, { ...newEntry(address), isGate: true }])
+
 /** Puts a page in place of the top one. Rejected for unknown pages and for tabs. */
 export const redirect = (address: string) =>
   open('redirect', address, isPage(address) && !isTab(address), below => [...below.slice(0, -1), newEntry(address)])
@@ -332,9 +344,9 @@ export function release() {
 
 /** From the bottom up. */
 export const pages = (): OpenPage[] =>
-  stack.map(({ id, address }) => {
+  stack.map(({ id, address, isGate = false }) => {
     const title = (openPages.live.get(id) ?? app.routes[routeOf(address)])?.title ?? ''
-    return { route: routeOf(address), query: queryOf(address), title }
+    return { route: routeOf(address), query: queryOf(address), title, isGate }
   })
 
 /** The title of the page on top. */

@@ -49,6 +49,13 @@ export function whileNear(element: Element, fn: () => unknown) {
   }
 }
 
+/** Calls `fn` when the element, or the first bit of it, is seen; answers how to stop. */
+export function whenSeen(element: Element, fn: () => unknown) {
+  const observer = new IntersectionObserver(entries => entries.some(entry => entry.isIntersecting) && fn())
+  observer.observe(element)
+  return () => observer.disconnect()
+}
+
 /** How near to the edge of its box a finger has to be for the box to scroll along. */
 const edge = 130
 

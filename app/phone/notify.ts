@@ -36,9 +36,12 @@ export async function notify(notice: Notice): Promise<'system' | 'app'> {
       console.warn('[通知]', error)
     }
   }
-  layers.notice = notice
+  tellHere(notice)
   return 'app'
 }
+
+/** Over the pages, wherever else it could show. */
+export const tellHere = (notice: Notice) => void (layers.notice = notice)
 
 /** What shows over the pages was tapped, or put away. */
 export function closeNotice({ isOpened = false } = {}) {

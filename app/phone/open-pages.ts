@@ -10,6 +10,8 @@ export interface Entry {
   id: string
   /** '/pages/memo/detail?id=5' */
   address: string
+  /** What lies below can't be seen before this page is done with. */
+  isGate?: true
 }
 export interface Settings {
   title: string

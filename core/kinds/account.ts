@@ -7,4 +7,6 @@ export default {
   list: 'accounts',
   newest: 'accountDate',
   trash: 7,
+  names: { categoryId: 'accountCategory', walletId: 'accountWallet' },
+  copies: { categoryName: ['categoryId', 'name'] },
 } satisfies DeclaredKind

@@ -1,3 +1,10 @@
 import type { DeclaredKind } from '../kinds'
 
-export default { label: '作业', counter: '项', icon: 'schedule', list: 'assignments' } satisfies DeclaredKind
+export default {
+  label: '作业',
+  counter: '项',
+  icon: 'schedule',
+  list: 'assignments',
+  names: { courseId: 'schedule' },
+  copies: { courseName: ['courseId', 'courseName'] },
+} satisfies DeclaredKind

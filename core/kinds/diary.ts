@@ -7,4 +7,5 @@ export default {
   list: 'diaries',
   newest: 'createTime',
   trash: 5,
+  byHand: ['imageUrls', 'voiceMemos'],
 } satisfies DeclaredKind

@@ -7,4 +7,6 @@ export default {
   list: 'periods',
   newest: 'startDate',
   trash: 8,
+  one: ['startDate'],
+  byHand: ['symptoms'],
 } satisfies DeclaredKind

@@ -1,3 +1,3 @@
 import type { DeclaredKind } from '../kinds'
 
-export default { label: '学期', icon: 'schedule', list: 'semesters' } satisfies DeclaredKind
+export default { label: '学期', icon: 'schedule', list: 'semesters', endsOthers: true } satisfies DeclaredKind

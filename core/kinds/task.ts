@@ -1,3 +1,11 @@
 import type { DeclaredKind } from '../kinds'
 
-export default { label: '事项', title: '待办事项', icon: 'todo', list: 'tasks', trash: 1 } satisfies DeclaredKind
+export default {
+  label: '事项',
+  title: '待办事项',
+  icon: 'todo',
+  list: 'tasks',
+  trash: 1,
+  names: { parentId: 'task' },
+  byHand: ['subtasks'],
+} satisfies DeclaredKind

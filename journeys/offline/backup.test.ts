@@ -1,6 +1,7 @@
 // Whoever loses his phone, or begins anew, has all of it again from a file.
-import { expect, test, vi } from 'vitest'
-import { declaredKinds, syncedKinds } from '#core/kinds'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { listNameOf } from '#core/kinds'
+import { themes } from '#core/theme'
 import { type Fields, fieldsOf, isEqual, listOf } from '#core/value'
 import { storage } from '@/phone/storage'
 import type { Field } from '../../server/fields'
@@ -10,7 +11,7 @@ import { fill, startWorld } from './device'
 
 const { person, open } = await startWorld()
 
-const names = [...declaredKinds.keys()]
+const names = [...kinds.values()].filter(({ backupLabel }) => backupLabel).map(({ kind }) => kind)
 /** Two records of each kind; the second names the first. */
 const idFor = (kind: string, second = 0) => 1000 + 2 * names.indexOf(kind) + second
 
@@ -20,6 +21,14 @@ function valueFor(kind: string, name: string, field: Field<unknown>, second: num
   if (named === kind) return second ? idFor(kind) : undefined
   if (named) return names.includes(named) ? idFor(named) : undefined
   if (field.namesRecords) return `{"goalId":${idFor('goal')}}`
+  const unusual: Fields = {
+    mobile: '13800138000',
+    themeCode: `theme_${String(second).repeat(16)}`,
+    colors: JSON.stringify(themes.dark.colors),
+    templateData: '{"title":"{{date}}"}',
+    variables: '{"a":"b"}',
+  }
+  if (name in unusual) return unusual[name]
   const texts = [`${name} ${second}`, `2026-03-0${second + 1}T08:00:00`, `0${second + 1}:30`]
   return [...texts, 2030 + second, 5 + second, 2 + second, 1, true, ['a'], [{}]].find(value => {
     try {
@@ -40,17 +49,20 @@ const recordFor = (kind: string, second: number): Fields => ({
 
 const fileOf = (backup: object) => new Blob([JSON.stringify(backup)])
 const listsOf = ({ data }: Fields) =>
-  Object.fromEntries(
-    Object.entries(fieldsOf(data)).map(([name, list]) => [syncedKinds[name]!, listOf(list).map(fieldsOf)]),
-  )
+  Object.fromEntries(names.map(kind => [kind, listOf(fieldsOf(data)[listNameOf(kind)]).map(fieldsOf)]))
+const yes = async () => true
 /** Someone new, on a phone of his own; with the services of this run of the app. */
 async function begin() {
   const app = await open()
   app.signIn(await (await person()).signIn())
   const { BackupApi } = await import('@/marlo/api/tallora/backup')
-  const services = [import('@/marlo/service/backup'), import('@/marlo/service/restore')] as const
-  const [backup, restore] = await Promise.all(services)
-  return { app, BackupApi, ...backup, ...restore }
+  const services = [
+    import('@/marlo/service/backup'),
+    import('@/marlo/service/backup-copy'),
+    import('@/marlo/service/restore'),
+  ] as const
+  const [backup, copy, restore] = await Promise.all(services)
+  return { app, BackupApi, ...backup, ...copy, ...restore }
 }
 
 test('an account with every kind in it comes back from the file into an empty one, field by field', async () => {
@@ -70,7 +82,7 @@ test('an account with every kind in it comes back from the file into an empty on
   expect([left, names.filter(kind => !before[kind]?.length)]).toEqual([[], []])
 
   const other = await begin()
-  expect(await other.restoreBackup(await other.readBackup(fileOf(backup)))).toBe('')
+  expect(await other.restoreBackup(await other.readBackup(fileOf(backup)), yes)).toBe('')
   expect(withoutIds(listsOf(await other.collectBackup('1')))).toEqual(withoutIds(before))
 })
 
@@ -86,17 +98,66 @@ test('what is no backup, or not all of one, is told; one refusal stops nothing e
     [fileOf({ meta, data: { ...fieldsOf(data), dreams: [{ id: 1 }] } }), '这份备份来自更新的版本，请先更新应用'],
   ]
   for (const [file, message] of wrong)
-    await expect(readBackup(file).then(restoreBackup), message).rejects.toThrow(message)
+    await expect(
+      readBackup(file).then(backup => restoreBackup(backup, yes)),
+      message,
+    ).rejects.toThrow(message)
 
   const [long, memos] = ['长'.repeat(300), [{ id: 1, title: '留下' }]]
   const tasks = [{ id: 1, title: '买菜' }, ...[2, 3].map(id => ({ id, title: long }))]
-  const told = await restoreBackup({ ...whole, data: { tasks, memos }, profile: { nickname: long } })
+  const told = await restoreBackup({ ...whole, data: { tasks, memos }, profile: { nickname: long } }, yes)
   expect(told.split('\n')).toEqual([
     '有 3 条未能恢复：',
     '2 条事项：标题最多 200 个字',
     expect.stringMatching(/^1 条头像和昵称：/),
   ])
   expect([...app.todo().taskList, ...app.memos().memoList].map(({ title }) => title)).toEqual(['买菜', '留下'])
+})
+
+test('what was changed since the backup stays, unless its user wants that back', async () => {
+  const { app, collectBackup, restoreBackup } = await begin()
+  const { UserApi } = await import('@/marlo/api/member/user')
+  const memo = await app.memos().createMemo({ title: '清单', content: '旧' })
+  await UserApi.updateUser({ nickname: '小明' })
+  const backup = await collectBackup('1')
+  await app.memos().updateMemo({ id: memo!.id, content: '新' })
+  await UserApi.updateUser({ nickname: '大明' })
+
+  const asked: string[] = []
+  const answering = (answer: boolean) => async (question: string) => asked.push(question) > 0 && answer
+  const now = async () => [app.memos().memoList[0]!.content, fieldsOf((await collectBackup('1')).profile).nickname]
+  expect([await restoreBackup(backup, answering(false)), await now()]).toEqual(['', ['新', '大明']])
+  expect([await restoreBackup(backup, answering(true)), await now()]).toEqual(['', ['旧', '小明']])
+  expect(await restoreBackup(backup, answering(true))).toBe('')
+  const question = '有 1 条内容在备份之后改过。头像或昵称和备份里不同。要换成备份里的样子吗？换下的文字留在历史版本里。'
+  expect(asked).toEqual([question, question])
+})
+
+test('a long one is kept in pieces and written into a file, and what earlier versions left is read', async () => {
+  const { backupTime, keepBackup, keptBackup, readBackup, restoreBackup, writeBackup } = await begin()
+  const { ownKey } = await import('@/marlo/offline/keep')
+  const { kept } = await import('@/phone/kept')
+  const meta = { app: 'Tallora', backupTime: '2027-01-31T08:00:00.000Z', formatVersion: '1.0.0', account: 'another' }
+  const tasks = Array.from({ length: 450 }, (_, i) => ({ id: i + 1, title: `事项${i}` }))
+  const backup = { meta, profile: {}, data: { tasks, memos: [], goals: [{ id: 1, title: '跑步' }] } }
+  for (let i = 0; i < 2; i++) await keepBackup(backup)
+  expect([await keptBackup(), await backupTime()]).toEqual([backup, meta.backupTime])
+  expect(await kept.keys(ownKey('tallora-local-backup'))).toHaveLength(1 + 7)
+
+  const files: Blob[] = []
+  Object.assign(globalThis, { document: { createElement: () => ({ click() {} }) } })
+  onTestFinished(() => void Reflect.deleteProperty(globalThis, 'document'))
+  vi.spyOn(URL, 'createObjectURL').mockImplementation(file => `blob:${files.push(file as Blob)}`)
+  await writeBackup(backup)
+  expect(await readBackup(files[0]!)).toEqual(backup)
+
+  const rule = { id: 1, name: '归档', trigger: 'task_completed', actions: '[]' }
+  const former = { meta, data: { tasks: [] }, customizations: { automationRules: [rule], customThemes: [] } }
+  await kept.write([[ownKey('tallora-local-backup'), former]])
+  expect([await keptBackup(), await backupTime()]).toEqual([former, meta.backupTime])
+  expect(await restoreBackup(await keptBackup(), yes)).toBe('')
+  const { automationService } = await import('@/marlo/service/automation')
+  expect(automationService.getRules()).toMatchObject([{ name: '归档' }])
 })
 
 test('on a full device lists give way to what fits then, and to nothing else: the last backup stays', async () => {

@@ -1,6 +1,8 @@
 // Two phones of one user write to the same record: nothing that anybody typed is lost, and each is told.
 import { expect, test } from 'vitest'
+import { dueAt, dueOn } from '#core/task-due'
 import type { Id } from '#core/value'
+import { versionWords } from '#core/versionHistory'
 import { pause, startWorld } from './device'
 
 const { device, person } = await startWorld()
@@ -13,12 +15,16 @@ async function twoPhones() {
     app.signIn(await user.signIn())
     const { useDiaryStore } = await import('@/marlo/store/diary')
     const { useVersionHistoryStore } = await import('@/marlo/store/version-history')
+    const { useSmartTemplateStore } = await import('@/marlo/store/smartTemplate')
+    const { hasVersions } = await import('@/marlo/offline/versions')
+    const { OneWrite } = await import('@/marlo/store/one-write')
     const history = () => useVersionHistoryStore()
     const conflicts = (type: string, id: Id) =>
       history()
         .findVersions(type, id)
         .filter(({ snapshotReason }) => snapshotReason === 'conflict')
-    return { ...app, diaries: () => useDiaryStore(), history, conflicts }
+    const templates = () => useSmartTemplateStore()
+    return { ...app, diaries: () => useDiaryStore(), templates, OneWrite, hasVersions, history, conflicts }
   }
   const travel = (one: typeof phone, app: Awaited<ReturnType<typeof open>>, network: string) => {
     one.line.network = network
@@ -51,6 +57,39 @@ test('a text that was rewritten in a tunnel, while another device corrected a wo
   await app.diaries().fetchDiaryList()
   expect(app.diaries().diaryList).toMatchObject([{ content: '和妈妈去了海边，风很大' }])
   expect(app.told).toHaveLength(2)
+})
+
+test('what is written online only is kept likewise, and comes back when it was deleted under a form', async () => {
+  const { app, other } = await twoPhones()
+  const record = { name: '周报', description: '旧', templateData: '{"title":"写周报"}', variables: '{}' }
+  const { id } = (await app.templates().createTemplate(record, new app.OneWrite()))!
+  const [before, theirs] = [
+    (await app.templates().fetchTemplateDetail(id))!,
+    (await other.templates().fetchTemplateDetail(id))!,
+  ]
+  await app.templates().updateTemplate({ id, description: '周五写', before })
+  const templateData = '{"title":"写周报","priority":3}'
+  expect(
+    await other.templates().updateTemplate({ id, description: '周四写', templateData, before: theirs }),
+  ).toMatchObject({ description: '周四写' })
+  await app.templates().fetchTemplates()
+  expect(app.told).toContain('另一台设备也改了这个模板，你的版本在历史里')
+  expect([app, other].map(each => each.hasVersions('smartTemplate', each.templates().findTemplate(id)!))).toEqual([
+    true,
+    true,
+  ])
+
+  await other.history().openVersions('smartTemplate', id)
+  const [conflict] = other.conflicts('smartTemplate', id)
+  expect(versionWords(conflict!)).toMatchObject([{ name: '模板描述', text: '周五写' }])
+  expect(await other.history().restoreVersion(conflict!)).toBe(true)
+  expect(await app.templates().fetchTemplateDetail(id)).toMatchObject({ description: '周五写', templateData })
+
+  await other.templates().deleteTemplate(id)
+  expect(await app.templates().updateTemplate({ id, name: '周记', before })).toMatchObject({
+    name: '周记',
+    description: '周五写',
+  })
 })
 
 test('forms that are open on both: each keeps what the other added, and no text is lost', async () => {
@@ -86,3 +125,31 @@ test('forms that are open on both: each keeps what the other added, and no text 
   expect(other.told).toContain('另一台设备也改了这个事项，你的版本在历史里')
   expect(other.conflicts('tasks', id)).toMatchObject([{ snapshotData: { title: '买米' } }])
 })
+
+test.each(['the day first', 'the hour first'])(
+  'day, hour and reminder are three things, whoever changes which: %s',
+  async order => {
+    const { app, other } = await twoPhones()
+    const subtasks = [{ title: '带电脑', reminderTime: '2027-03-01T08:00:00' }]
+    const make = { title: '开会', dueDate: '2027-03-01T09:00:00', reminderTime: '2027-03-01T08:30:00', subtasks }
+    const { id } = (await app.todo().createTask(make))!
+    await Promise.all([app, other].map(each => each.todo().fetchTaskList()))
+    const before = other.todo().findTask(id)!
+    const changes = [
+      () => app.todo().updateTask({ id, ...dueOn(before, '2027-03-05'), before }),
+      () => other.todo().updateTask({ id, ...dueAt(before, '2027-03-01T11:00:00'), before }),
+    ]
+    for (const change of order === 'the day first' ? changes : changes.reverse()) {
+      await change()
+      await Promise.all([app, other].map(each => each.todo().fetchTaskList()))
+    }
+    const now = { dueDate: '2027-03-05T11:00:00', reminderTime: '2027-03-05T10:30:00' }
+    for (const each of [app, other])
+      expect(each.todo().findTask(id)).toMatchObject({ ...now, subtasks: [{ reminderTime: '2027-03-05T10:00:00' }] })
+
+    // a form that still shows the first day
+    await other.todo().updateTask({ id, reminderTime: '2027-03-01T08:50:00', before })
+    await app.todo().fetchTaskList()
+    expect(app.todo().findTask(id)).toMatchObject({ ...now, reminderTime: '2027-03-05T10:50:00' })
+  },
+)

@@ -3,6 +3,7 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, vi } from 'vitest'
+import { hasInjectionContext } from 'vue'
 import type { Session } from '#core/session'
 import { isCache, storage as ownStorage } from '@/phone/storage'
 import { createServer } from '../../server/app'
@@ -50,6 +51,8 @@ const goodLine = () => ({
   patience: 60_000,
 })
 type Line = ReturnType<typeof goodLine>
+const refused = { code: 1, msg: '这条记录不能保存', data: null }
+const troubled = { code: 500, msg: '服务器开小差啦，请稍后再试', data: null }
 /** What an app that was closed calls its device. */
 const nobody = 'device_closed'
 type Storage = typeof ownStorage
@@ -95,23 +98,28 @@ export async function startWorld({ isOnDisk = false } = {}) {
     if (headers['made-at']) headers['made-at'] = shift(headers['made-at'])
     if (url.endsWith('/together'))
       body = body.replace(/("made-at":")([^"]+)/g, (_, name: string, time: string) => name + shift(time))
-    const call = `${init.method} ${url.replace('/api', '')}`
     if (line.network === 'none') throw new TypeError('Failed to fetch')
-    const fate = line.fate(call, body)
-    line.log.push(call)
+    const call = `${init.method} ${url.replace('/api', '')}`
+    const parcel = url.endsWith('/together') && takeApart(body, line)
+    line.log.push(parcel ? parcel.calls.join() : call)
+    const fate = parcel ? parcel.fate : line.fate(call, body)
+    if (parcel) body = parcel.body
     if (fate === 'is lost') throw new TypeError('Failed to fetch')
     if (fate === 'hangs') await new Promise(() => {})
-    if (fate === 'meets trouble') return Response.json({ code: 500, msg: '服务器开小差啦，请稍后再试', data: null })
-    if (fate === 'is refused') return Response.json({ code: 1, msg: '这条记录不能保存', data: null })
-    const delay = line.delay(call)
-    if (delay) await (typeof delay === 'number' ? pause(delay) : delay)
+    if (fate === 'meets trouble') return Response.json(troubled)
+    for (const each of parcel ? parcel.calls : [call]) {
+      const delay = line.delay(each)
+      if (delay) await (typeof delay === 'number' ? pause(delay) : delay)
+      if (parcel && delay) break
+    }
+    if (fate === 'is refused') return Response.json(refused)
     const request = { method: init.method as Method, url, headers, ...(body && { payload: body }) }
     const reply = await server.inject(request).catch(() => {
       throw new TypeError('Failed to fetch') // it is being started anew
     })
     if (fate === 'is answered late') await pause(50)
     if (fate === 'loses its answer') throw new TypeError('Failed to fetch')
-    return new Response(reply.body, {
+    return new Response(parcel ? parcel.answered(reply.body) : reply.body, {
       status: reply.statusCode,
       headers: { 'server-time': String(Number(reply.headers['server-time']) - line.ahead) },
     })
@@ -120,6 +128,12 @@ export async function startWorld({ isOnDisk = false } = {}) {
   let people = 0
   return {
     line,
+    /** What the operator does to the server's folder while it is stopped. */
+    async whileStopped(work: (dataDir: string) => void) {
+      await server.close()
+      work(dataDir)
+      server = await start()
+    },
     person: () => register(() => server, String(13_900_000_000 + people++)),
     /** The operator copies the server's folder, and puts it back later: what came between is lost. */
     makeCopy: () => restart(dataDir, copy),
@@ -134,6 +148,26 @@ export async function startWorld({ isOnDisk = false } = {}) {
       others.set(name, line)
       storage.set('tallora_device_id', name)
       return deviceOf(storage, line)
+    },
+  }
+}
+
+/** Each call in a parcel has its fate: a refusal is its own, and what befalls the line befalls all of them. */
+function takeApart(sent: string, line: Line) {
+  const all = JSON.parse(sent) as { method: string; url: string; body?: string }[]
+  const calls = all.map(({ method, url }) => `${method} ${url}`)
+  const fates = all.map(({ body = '' }, i) => line.fate(calls[i]!, body))
+  const own = { 'is refused': refused, 'meets trouble': troubled }
+  const isOwn = (fate: Fate): fate is keyof typeof own => fate in own
+  return {
+    calls,
+    fate: fates.find(fate => fate !== 'arrives' && !isOwn(fate)) ?? ('arrives' as const),
+    // the server refuses what it doesn't know, and all that builds on that stays undone
+    body: JSON.stringify(all.map((each, i) => (isOwn(fates[i]!) ? { ...each, url: '/nowhere' } : each))),
+    answered(body: string) {
+      const reply = JSON.parse(body) as { data: unknown[] | null }
+      const data = reply.data?.map((answer, i) => (answer && isOwn(fates[i]!) ? own[fates[i]] : answer))
+      return JSON.stringify({ ...reply, data })
     },
   }
 }
@@ -155,6 +189,7 @@ async function register(server: () => Server, mobile: string) {
   }
   const list = <T>(kind: string) => ask<T[]>(`GET /tallora/${kind}/list`)
   return {
+    mobile,
     signIn: () => sign('login'),
     ask,
     list,
@@ -222,6 +257,8 @@ function slowTable() {
 async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, ending: Set<() => unknown>) {
   vi.resetModules()
   const told: string[] = []
+  /** Pages that were opened on top of others. */
+  const visited: string[] = []
   const hidden = new Set<() => void>()
   const listeners = new Set<(type: string) => void>()
   // what is still on its way when the app is closed comes back to nobody, and nothing follows it
@@ -243,22 +280,30 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
     return { kept: table.slowed(kept) }
   })
   vi.doMock('@/phone/nav', () => ({
+    setTitle() {},
     pages: () => [],
-    push: async () => {},
+    push: async (address: string) => void visited.push(address),
+    redirect: async () => {},
     relaunch: async () => {},
     switchTab: async () => {},
   }))
   vi.doMock('@/phone/edges', () => ({ paint() {}, matchEdges() {} }))
+  const hooks = await vi.importActual<typeof import('@/phone/hooks')>('@/phone/hooks')
   vi.doMock('@/phone/hooks', () => ({
-    onAppShow() {},
-    onShow() {},
+    ...hooks,
+    // most tests use what pages stand on, without a page
+    onShow: (fn: () => unknown) => hasInjectionContext() && hooks.onShow(fn),
+    onAppShow: () => () => {},
     onAppHide(hide: () => void) {
       hidden.add(hide)
       leaving.add(hide)
+      return () => [hidden, leaving].forEach(each => each.delete(hide))
     },
   }))
   vi.doMock('@/phone/feedback', () => ({
     toast: (text: string) => void told.push(text),
+    isToastShown: () => false,
+    complain() {},
     loading: { show() {}, hide() {} },
     dialog: async () => true,
     vibrate() {},
@@ -270,7 +315,10 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
   }))
   vi.doMock('@/phone/network', () => ({
     networkType: async () => line.network,
-    onNetworkChange: (fn: (type: string) => void) => listeners.add(fn),
+    onNetworkChange(fn: (type: string) => void) {
+      listeners.add(fn)
+      return () => listeners.delete(fn)
+    },
   }))
   const { AppConfig } = await import('@/marlo/config')
   AppConfig.networkTimeout.save = line.patience
@@ -299,6 +347,7 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
   await Promise.all([kindOf('task'), kindOf('memo')])
   return {
     told,
+    visited,
     queueManager,
     /** For pages that call the server directly, and what they leave behind without a network. */
     api: TaskApi,

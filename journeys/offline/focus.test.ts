@@ -41,3 +41,35 @@ test('a session started in a tunnel and left for an hour has 25 minutes, here an
   expect(store.focusSessionList).toMatchObject([done])
   vi.useRealTimers()
 })
+
+test('a session starts with one write, and ends the one before it; in a tunnel each ends as the phone showed it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-10T09:00:00') })
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  const store = await storeOf()
+  await store.openFocusList()
+  line.log.length = 0
+  await store.startNewSession({ notes: '一' })
+  expect(line.log.filter(call => !call.startsWith('GET'))).toHaveLength(1)
+  minutes(5)
+  line.network = 'none'
+  app.networkChanged()
+  const second = (await store.startNewSession({ notes: '二' }))!
+  minutes(7)
+  await store.completeFocusSession(second.id)
+  await store.startNewSession({ notes: '三' })
+  const shown = [
+    { notes: '三', status: 1 },
+    { notes: '二', status: 3, actualDuration: 7 },
+    { notes: '一', status: 4, actualDuration: 5 },
+  ]
+  expect(store.focusSessionList).toMatchObject(shown)
+  minutes(2)
+  line.network = 'wifi'
+  await app.settle()
+  expect(await user.list('focus-session')).toMatchObject(shown)
+  await store.openFocusList()
+  expect(store.focusSessionList).toMatchObject(shown)
+  vi.useRealTimers()
+})

@@ -1,12 +1,15 @@
 // Days of chance with two phones that write to the same texts, lists and pictures, from forms that stood open meanwhile,
 // on bad lines and with empty batteries, while the operator puts the server back from a copy, twice a day. In the end each
 // sentence that anybody typed can be found again, and nothing stands twice. SEEDS=1-1000 runs more of them.
+import { appendFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 import process from 'node:process'
 import { expect, test, vi } from 'vitest'
 import { type Fields, fieldsOf, type Id, listOf, rowsOf } from '#core/value'
+import { renewKey } from '../../server/newKey'
 import { chances, type Fate, pause, startWorld } from './device'
 
-const { device, person, makeCopy, putBack } = await startWorld({ isOnDisk: true })
+const { device, person, makeCopy, putBack, whileStopped } = await startWorld({ isOnDisk: true })
 
 interface Store {
   list: readonly Fields[]
@@ -153,6 +156,64 @@ test('a part goes for good with its whole, though the server had lost it', async
   }
   expect(app.queue().totalCount).toBe(0)
   expect(useHabitCheckInStore().checkInList).toEqual([])
+})
+
+test.each([
+  ['his number', (his: string) => his, false, ['九点开船']],
+  ["another one's number", () => '13700000000', false, []],
+  ['his number, after he had left for good', (his: string) => his, true, []],
+])('who registered after the copy was made does so again, with %s', async (_, numberOf, isClosed, held) => {
+  await makeCopy()
+  const user = await person()
+  const phone = await device('phone')
+  const app = await phone.open()
+  const { default: watchUser } = await import('@/marlo/startup/user')
+  const { keptPledge, useUserStore } = await import('@/marlo/store/user')
+  const { AuthApi } = await import('@/marlo/api/member/auth')
+  watchUser()
+  app.signIn(await user.signIn())
+  await vi.waitFor(() => expect(keptPledge()).not.toBe(''))
+  const { id } = useUserStore().userInfo
+  await app.memos().createMemo({ title: '船', content: '九点开船' })
+  await app.memos().fetchMemoList()
+  await putBack()
+  if (isClosed) await whileStopped(dataDir => appendFileSync(join(dataDir, 'deleted.txt'), `${id}\n`))
+  await app.memos().fetchMemoList() // his session is over
+  expect(useUserStore().isAway).toBe(true)
+
+  const account = { mobile: numberOf(user.mobile), password: '1234', pledge: keptPledge() }
+  const advice = held.length ? '重新注册' : '手机号或密码不正确'
+  expect(await AuthApi.login(account)).toMatchObject({ msg: expect.stringContaining(advice) })
+  await AuthApi.register(account)
+  await vi.waitFor(() => expect(useUserStore().userInfo.mobile).toBe(numberOf(user.mobile)))
+  for (let i = 0; i < 2; i++) {
+    await app.memos().fetchMemoList()
+    await app.settle()
+  }
+  expect(app.memos().memoList.map(({ content }) => content)).toEqual(held)
+  expect(useUserStore().userInfo.id === id).toBe(held.length > 0)
+})
+
+test('the key to the periods is lost: what is written waits, and phones give back what they hold', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { user, phone, app } = await beginDay()
+  const { usePeriodStore } = await import('@/marlo/store/period')
+  await usePeriodStore().recordPeriod({ startDate: '2026-11-03', notes: '很累' })
+  await usePeriodStore().fetchPeriodList()
+  await whileStopped(dataDir => rmSync(join(dataDir, 'records.key')))
+  await usePeriodStore().recordPeriod({ startDate: '2026-12-01' })
+  await usePeriodStore().fetchPeriodList()
+  await app.settle()
+  expect(usePeriodStore().periodList).toMatchObject([{ syncState: 'waiting' }, { notes: '很累' }])
+
+  await whileStopped(renewKey)
+  const later = await phone.open()
+  const { usePeriodStore: usePeriods } = await import('@/marlo/store/period')
+  await usePeriods().fetchPeriodList()
+  await later.settle()
+  expect(later.queue().totalCount).toBe(0)
+  expect(await user.list('period')).toMatchObject([{ startDate: '2026-12-01' }, { notes: '很累' }])
+  await whileStopped(dataDir => expect(renewKey(dataDir).join()).toContain('没有缺少的记录'))
 })
 
 const fates: Fate[] = ['is answered late', 'is lost', 'loses its answer', 'meets trouble']

@@ -33,12 +33,11 @@ test('a long selection is ticked while the user goes on; what is refused takes i
   const actions = [{ type: 'add_tag', config: { tags: '完' } }]
   await automationService.saveRule({ name: '收尾', trigger: 'task_completed', actions })
 
-  const unknown = 9
-  const kept = writeAll(app.todo().taskList, ({ id, title }) =>
-    app.todo().updateTaskStatus(id, title === '第 5 件事' ? unknown : 2),
-  )
+  const fifth = app.todo().taskList.find(({ title }) => title === '第 5 件事')!
+  line.fate = call => (call.includes(`/task/status?id=${fifth.id}&`) ? 'is refused' : 'arrives')
+  const kept = writeAll(app.todo().taskList, ({ id }) => app.todo().updateTaskStatus(id, 2))
   expect(await kept).toBe(count)
-  expect(app.todo().taskStats).toMatchObject({ total: count + 1, completed: count - 1 })
+  expect(app.todo().taskStats).toMatchObject({ total: count + 1, completed: count })
   expect(app.todo().taskList.filter(({ syncState }) => syncState)).toEqual([])
 
   await vi.waitFor(() => expect(app.told).toContain('1 项同步失败'), 10_000)

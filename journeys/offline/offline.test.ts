@@ -308,7 +308,7 @@ test('what the server refuses stays to be seen and mended, and holds up nothing 
   // until it is mended it stays on this device, and so does what is done to it
   expect(await app.todo().updateTaskStatus(shown.id, 0)).toBe(true)
   expect(await app.todo().updateTask({ ...shown, title: '乙'.repeat(300) })).toBeNull()
-  expect(app.told).toEqual(['标题最多 200 字'])
+  expect(app.told).toEqual(['标题最多 200 个字'])
   await app.todo().updateTask({ ...shown, title: '乙二' })
   await app.settle()
   const tasks = await user.tasks()
@@ -397,7 +397,7 @@ test('writes that end when someone else has signed in are neither lost nor his t
   let app = await open()
   app.signIn(await one.signIn())
   const task = (await app.todo().createTask({ title: '甲的事' }))!
-  app.told.length = 0
+  app.told.length = line.log.length = 0
   const release = hold('/task/update', '/task/create')
   line.fate = call => (call.includes('/task/create') ? 'loses its answer' : 'arrives')
   const written = Promise.all([
@@ -428,19 +428,18 @@ test('who signs out while his changes are sent is not asked to sign in, and send
   app.signIn(await user.signIn())
   line.network = 'none'
   app.networkChanged()
-  const all = [...'甲乙丙丁戊己庚辛']
+  const all = Array.from({ length: 250 }, (_, i) => `第 ${i} 件事`)
   for (const title of all) await app.todo().createTask({ title })
   line.network = 'wifi'
   line.log.length = 0
   const release = hold('/task/create')
   const replay = app.settle()
-  const created = () => line.log.filter(call => call.includes('/task/create'))
-  await vi.waitFor(() => expect(created()).toHaveLength(5))
+  await isUnderway('/task/create')
   app.signOut()
   release()
   await replay
   const { useModalStore } = await import('@/marlo/store/modal')
-  expect([useModalStore().auth, (await user.tasks()).length]).toEqual(['', 5])
+  expect([useModalStore().auth, (await user.tasks()).length]).toEqual(['', 200])
   app.signIn(await user.signIn())
   await app.settle()
   expect(titles(await user.tasks())).toEqual(all.sort())
@@ -523,8 +522,8 @@ test('what was tried in vain goes as soon as anything is answered, also where no
   await app.todo().createTask({ title: '买菜' })
   line.network = 'wifi'
   await app.queueManager.processSoon()
+  await vi.waitFor(() => expect(app.told).toEqual(['离线时的更改都已保存']))
   expect(titles(await user.tasks())).toEqual(['买菜', '浇花'])
-  expect(app.told).toEqual(['离线时的更改都已保存'])
 })
 
 test('a form that is saved again, since nobody answered and the device was full, makes one record', async () => {
@@ -566,7 +565,7 @@ test('what pages send directly waits under the same rules', async () => {
   line.network = 'none'
   for (const title of ['二', '三']) await app.api.updateTask({ id, title })
   await app.api.createTask({ title: '四' })
-  expect(await app.api.updateTask({ id, title: '长'.repeat(300) })).toMatchObject({ msg: '标题最多 200 字' })
+  expect(await app.api.updateTask({ id, title: '长'.repeat(300) })).toMatchObject({ msg: '标题最多 200 个字' })
   line.network = 'wifi'
 
   let updates = 0

@@ -1,5 +1,5 @@
 // What is written online, on a line that fails: a form makes one record, however often it is saved.
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type Fate, startWorld } from './device'
 
 const { person, open, line } = await startWorld()
@@ -20,7 +20,9 @@ test.each<[what: string, fates: Fate[], saved: string[]]>([
   const { OneWrite } = await import('@/marlo/store/one-write')
   const names = async () => (await user.list<{ name: string }>('automation-rule')).map(({ name }) => name)
   const rule = { trigger: 'memo_created', actions: [{ type: 'create_task', config: { title: '读' } }] }
-  line.fate = call => (/rule\/(create|update)/.test(call) && fates.shift()) || 'arrives'
+  // nobody can be asked either
+  line.fate = call =>
+    (/rule\/(create|update)/.test(call) && fates.shift()) || (/outcomes/.test(call) ? 'is lost' : 'arrives')
 
   const form = new OneWrite()
   const outcomes: boolean[] = []
@@ -29,4 +31,33 @@ test.each<[what: string, fates: Fate[], saved: string[]]>([
   expect(await names()).toEqual(saved.slice(-1))
   await automationService.saveRule({ ...rule, name: '早安' }) // another form may say the same
   expect(await names()).toHaveLength(2)
+})
+
+/** What the device holds of them after a restart. */
+async function startAgain(user: Awaited<ReturnType<typeof person>>, isFirst = false) {
+  const app = await open()
+  if (isFirst) app.signIn(await user.signIn())
+  const { TeamApi } = await import('@/marlo/api/tallora/team')
+  const { findOut } = await import('@/marlo/service/outcomes')
+  return { app, findOut, make: () => TeamApi.createTeam({ name: '登山队' }) }
+}
+
+test.each<[what: string, fate: Fate, isFoundOut: boolean, taken: number]>([
+  ['it was taken, and is done again after a restart', 'loses its answer', false, 1],
+  ['it was taken, which the app finds out by itself', 'loses its answer', true, 1],
+  ['it never arrived, and is sent again when its user says so', 'is lost', true, 1],
+])('one team: %s', async (_, fate, isFoundOut, taken) => {
+  const user = await person()
+  const { make } = await startAgain(user, true)
+  line.fate = () => fate
+  expect(await make()).toBe(false)
+  line.fate = () => 'arrives'
+  const again = await startAgain(user)
+  vi.setSystemTime(Date.now() + 120_000)
+  if (isFoundOut) await again.findOut()
+  else expect(await again.make()).toMatchObject({ code: 0 })
+  expect(await user.list('team')).toHaveLength(taken)
+  await again.make() // what is known to be done is another one
+  expect(await user.list('team')).toHaveLength(taken + 1)
+  vi.useRealTimers()
 })

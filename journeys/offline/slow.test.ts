@@ -19,11 +19,12 @@ test('a slow line holds nobody up; what is refused there stays, with its text an
   expect([await user.list('memo'), app.told]).toMatchObject([[{ content: '写给明年的信' }], []])
 
   line.delay = () => new Promise<void>(resolve => (answer = resolve))
-  expect(await app.memos().updateMemo({ id: memo!.id, content: '改过的信', category: '长'.repeat(60) })).toBeTruthy()
+  line.fate = () => 'is refused'
+  expect(await app.memos().updateMemo({ id: memo!.id, content: '改过的信' })).toBeTruthy()
   line.delay = () => 0
   answer()
   await vi.waitFor(() =>
-    expect(app.memos().findMemo(memo!.id)).toMatchObject({ content: '改过的信', syncError: '分类最多 50 个字' }),
+    expect(app.memos().findMemo(memo!.id)).toMatchObject({ content: '改过的信', syncError: '这条记录不能保存' }),
   )
-  expect(app.told).toEqual(['分类最多 50 个字'])
+  expect(app.told).toEqual(['这条记录不能保存'])
 })

@@ -142,5 +142,5 @@ test('what was typed in a tunnel brings back its page, or the block around it, t
   expect(store.findBlock(open.id)).toBeUndefined()
   await store.updateBlock({ id: open.id, content: '四个', before: open })
   await expect.poll(() => store.findBlock(open.id)?.content).toBe('四个')
-  expect(store.pagesByWorkspace(store.findWorkspace(space.id)!.id)).toHaveLength(1)
+  await expect.poll(() => store.pagesByWorkspace(store.findWorkspace(space.id)!.id)).toHaveLength(1)
 })

@@ -60,6 +60,7 @@ export default {
   'static/img/shop/tools/browse.png': line('footprints', green),
   'static/img/shop/tools/collect.png': line('star', amber),
   'static/img/shop/tools/service.png': line('headphones', pink),
+  'static/img/shop/tools/share.png': line('share-2', blue),
   'static/img/shop/app/sign.png': band(280, 140, '#fff7ed', '#ffedd5'),
   'static/tallo/feature-stats.svg': tile('chart-column', cyan),
   'static/tallo/feature-feedback.svg': tile('message-square-text', '#0ea5e9'),

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { addDays } from '#core/date'
 import { type SmsScene, smsScenes } from '#core/session'
 import { text, whole } from '../fields'
-import type { Owner } from '../owner'
+import { isRecent, type Owner } from '../owner'
 import { records } from '../records'
 import { Refusal, refuse } from '../refusal'
 import { countTry, forgetTries } from './tries'
@@ -27,12 +27,12 @@ const purposes: Record<SmsScene, string> = {
 const codes = records(
   'code',
   { mobile: text(11), scene: whole, hash: text(64), former: text(64), sentAt: whole, tries: whole },
-  { index: ['mobile'], days: 2 },
+  { backup: false, index: ['mobile'], days: 2 },
 )
 
 /** Two codes are asked for together. */
-const nameOf = (scene: SmsScene) => (scene === 'leaveMobile' ? '原手机号的验证码' : '验证码')
-const isFresh = ({ at }: Owner, { sentAt }: { sentAt: number }) => at - sentAt <= lifetime
+const codeName = (scene: SmsScene) => (scene === 'leaveMobile' ? '原手机号的验证码' : '验证码')
+const isFresh = (house: Owner, { sentAt }: { sentAt: number }) => isRecent(house, sentAt, lifetime)
 const hashOf = (...parts: (string | number)[]) => createHash('sha256').update(parts.join(' ')).digest('hex')
 
 /** There is no gateway for text messages: whoever runs the server reads them here. */
@@ -43,7 +43,7 @@ export const outboxOf = (dataDir: string) => join(dataDir, outboxName)
 export function sendCode(house: Owner, mobile: string, scene: SmsScene, dataDir?: string) {
   const about = { mobile, scene: smsScenes[scene] }
   const last = codes.first(house, about)
-  if (last && house.at - last.sentAt < minute) refuse('验证码一分钟只能获取一次', 429)
+  if (last && isRecent(house, last.sentAt, minute)) refuse('验证码一分钟只能获取一次', 429)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const former = last && isFresh(house, last) ? last.hash : ''
   const sent = { ...about, hash: hashOf(mobile, scene, code), former, sentAt: house.at, tries: 0 }
@@ -79,11 +79,11 @@ export function checkCode(house: Owner, mobile: string, scene: SmsScene, code: s
   const last = codes.first(house, { mobile, scene: smsScenes[scene] })
   const isFree = scene === 'passwordLogin'
   const isSpent = !isFree && !ownDevice && Number(last?.tries) >= mostTries
-  if (!last?.hash || !isFresh(house, last) || isSpent) refuse(`${nameOf(scene)}已失效，请重新获取`)
+  if (!last?.hash || !isFresh(house, last) || isSpent) refuse(`${codeName(scene)}已失效，请重新获取`)
   const succeeded = isFree ? () => {} : countTry(house, `codes of ${mobile}${ownDevice}`, 10)
   if (![last.hash, last.former].includes(hashOf(mobile, scene, code))) {
     codes.update(house, last.id, { tries: last.tries + 1 })
-    throw new Refusal(`${nameOf(scene)}不正确`, 400, true)
+    throw new Refusal(`${codeName(scene)}不正确`, 400, true)
   }
   return () => {
     succeeded()

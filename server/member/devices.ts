@@ -4,10 +4,14 @@ import { sql } from '../database'
 import { text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
-import { nameOf } from '../rows'
+import { quoted } from '../rows'
 
 /** On which devices a user has signed in. There he has tries of his own, which strangers can't use up. */
-const devices = records('device', { mark: text(64), userId: whole }, { index: ['mark', 'userId'], days: 400 })
+const devices = records(
+  'device',
+  { mark: text(64), userId: whole },
+  { backup: false, index: ['mark', 'userId'], days: 400 },
+)
 
 const year = 31_536_000
 
@@ -38,7 +42,7 @@ export function rememberDevice(house: Owner, userId: number, mark: string) {
 /** Nobody has more: whoever signs in without end doesn't fill the disk. */
 const mostDevices = 50
 export function keepNewest({ db, id }: Owner, kind: string, userId: number) {
-  const his = sql`${nameOf(kind)} WHERE owner = ${id} AND userId = ${userId}`
+  const his = sql`${quoted(kind)} WHERE owner = ${id} AND userId = ${userId}`
   db.run(
     sql`DELETE FROM ${his} AND id NOT IN (SELECT id FROM ${his} ORDER BY updateTime DESC, id DESC LIMIT ${mostDevices})`,
   )

@@ -1,17 +1,17 @@
 // Somebody closes his account: nothing that he wrote, and nothing that says who he was, is left. Where the database is put
 // back from a copy, he leaves again.
-import { appendFileSync, existsSync, readFileSync } from 'node:fs'
+import { appendFileSync } from 'node:fs'
 import { sql } from '../database'
 import { dropUploads, files } from '../files'
-import { leaversOf } from '../folder'
+import { leaversIn, leaversOf } from '../folder'
 import { kinds } from '../kinds'
 import { takeLeave } from '../leaves'
 import { houseOf, type Owner } from '../owner'
 import { forgetRoom } from '../room'
-import { nameOf } from '../rows'
+import { quoted } from '../rows'
 import { forgetNumber } from './codes'
 import { forgetDevices } from './devices'
-import { endSessions } from './sessions'
+import { closeSessions } from './sessions'
 import { users } from './users'
 
 /** So many records go at once. */
@@ -23,25 +23,27 @@ function removeSome(user: Owner, dataDir: string) {
   const uploads = files.find(user, {}, { order: sql`id`, limit: few }).map(({ address }) => address)
   db.after(() => dropUploads(dataDir, uploads))
   const remove = (kind: string) =>
-    db.run(sql`DELETE FROM ${nameOf(kind)} WHERE owner = ${id} ORDER BY id LIMIT ${few}`).changes > 0
+    db.run(sql`DELETE FROM ${quoted(kind)} WHERE owner = ${id} ORDER BY id LIMIT ${few}`).changes > 0
   return [files.kind, ...kinds.keys()].some(remove)
 }
 
 /**
  * What others share with him is settled, then the account goes, then its records: each piece is a transaction, and others
  * are heard in between. It ends with `forget`. If it is stopped once the account is gone, the next start goes on.
+ * `inHisPlace` is done together with that: his number may go on to another account.
  */
-export function* leave(user: Owner, dataDir: string, session = 0): Generator<() => void> {
+export function* leave(user: Owner, dataDir: string, session = 0, inHisPlace = () => {}): Generator<() => void> {
   const house = houseOf(user)
   const account = users.first(house, { id: user.id })
   if (account) {
     // his other devices begin nothing new meanwhile
-    yield () => endSessions(house, user.id, session)
+    yield () => closeSessions(house, user.id, session)
     yield* takeLeave(user)
     yield () => {
       forgetDevices(house, user.id)
       forgetNumber(house, account.mobile, dataDir)
       users.remove(house, user.id)
+      inHisPlace()
     }
   }
   let isMore = true
@@ -53,7 +55,7 @@ export function* leave(user: Owner, dataDir: string, session = 0): Generator<() 
 
 export function forget(user: Owner, dataDir: string): true {
   while (removeSome(user, dataDir)); // what a device of his sent meanwhile
-  endSessions(houseOf(user), user.id)
+  closeSessions(houseOf(user), user.id)
   forgetRoom(user)
   user.db.after(() => {
     try {
@@ -67,10 +69,8 @@ export function forget(user: Owner, dataDir: string): true {
 /** At the start: those who are here again, and those who had not quite left. */
 export function leaveAgain(house: Owner, dataDir: string) {
   const { db } = house
-  const path = leaversOf(dataDir)
-  const left = existsSync(path) ? readFileSync(path, 'utf8').trim().split('\n') : []
   const ids = db.all<{ id: number }>(sql`
-    SELECT id FROM user WHERE id IN ${left.map(Number)}
+    SELECT id FROM user WHERE id IN ${leaversIn(dataDir)}
     UNION SELECT owner FROM room WHERE owner > 0 AND owner NOT IN (SELECT id FROM user)`)
   for (const { id } of ids) {
     const user = { ...house, id }

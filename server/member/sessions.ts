@@ -1,5 +1,5 @@
 import { createHash, createHmac, randomBytes } from 'node:crypto'
-import type { Session } from '#core/session'
+import type { Ended, Session } from '#core/session'
 import { sql } from '../database'
 import { text, whole } from '../fields'
 import type { Owner } from '../owner'
@@ -40,6 +40,7 @@ const sessions = records(
     told: whole,
   },
   {
+    backup: false,
     unique: ['mark'],
     index: ['userId'],
     days: 32,
@@ -52,6 +53,12 @@ const sessions = records(
     ],
   },
 )
+/** Sign-ins of those who have closed their account: what other devices of theirs keep is to go, too. */
+const closings = records(
+  'closedSession',
+  { userId: whole, mark: text(64) },
+  { backup: false, unique: ['mark'], days: 400 },
+)
 type SignIn = NonNullable<ReturnType<typeof sessions.first>>
 
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')
@@ -60,7 +67,8 @@ const secret = () => randomBytes(32).toString('base64url')
 const next = (token: string, seed: string, use: 'access' | 'refresh') =>
   markIn(token) + createHmac('sha256', seed).update(`${use} ${token}`).digest('base64url')
 
-const tell = (
+/** What a device is given to keep. */
+const sessionFor = (
   { seed, userId }: Pick<SignIn, 'seed' | 'userId'>,
   refreshToken: string,
   expiresTime: number,
@@ -82,7 +90,7 @@ export function startSession(house: Owner, userId: number): Session {
   const made = { userId, seed, mark: hashOf(markIn(refreshToken)), ...tokens(house, seed, refreshToken) }
   sessions.create(house, made)
   keepNewest(house, sessions.kind, userId)
-  return tell(made, refreshToken, made.accessEnds)
+  return sessionFor(made, refreshToken, made.accessEnds)
 }
 
 const signInOf = (house: Owner, token: string) => sessions.first(house, { mark: hashOf(markIn(token)) })
@@ -111,17 +119,19 @@ export const openSignIns = (house: Owner, ids: number[]) =>
  */
 export function renewSession(house: Owner, refreshToken: string): Session {
   const session = signInOf(house, refreshToken)
+  if (!session && isClosed(house, refreshToken))
+    throw new Refusal('账号已注销', 401, false, { isClosed: true } satisfies Ended)
   const over = '登录已过期，请重新登录'
   if (!session || session.refreshEnds <= house.at) refuse(over, 401)
   const { id, seed, refresh, former, accessEnds, arrived } = session
   const hash = hashOf(refreshToken)
   // a device whose clock is wrong asks all the time
-  if (hash === refresh && accessEnds > house.at + accessTime / 2) return tell(session, refreshToken, accessEnds)
+  if (hash === refresh && accessEnds > house.at + accessTime / 2) return sessionFor(session, refreshToken, accessEnds)
   if (hash === refresh || (hash === former && !arrived)) {
     const renewed = next(refreshToken, seed, 'refresh')
     const values = { ...tokens(house, seed, renewed), former: hash }
     sessions.update(house, id, values)
-    return tell(session, renewed, values.accessEnds)
+    return sessionFor(session, renewed, values.accessEnds)
   }
   // two windows of the app asked at once
   if (hash === former && house.at < arrived + grace) refuse('请稍后再试', 429)
@@ -129,21 +139,21 @@ export function renewSession(house: Owner, refreshToken: string): Session {
   throw new Refusal(over, 401, true)
 }
 
-export type Listener = Pick<SignIn, 'id' | 'userId' | 'endpoint' | 'p256dh' | 'auth' | 'zone' | 'site' | 'told'>
+export type Subscriber = Pick<SignIn, 'id' | 'userId' | 'endpoint' | 'p256dh' | 'auth' | 'zone' | 'site' | 'told'>
 
-/** Those whose device listens: that ends with the sign-in. */
-export const listeners = (house: Owner): Listener[] =>
+/** Devices that are told of reminders while the app is closed (`push`): that ends with the sign-in. */
+export const subscribers = (house: Owner): Subscriber[] =>
   sessions.find(house, sql`endpoint <> '' AND refreshEnds > ${house.at}`)
-export const listenerOf = (house: Owner, id: number): Listener | undefined =>
+export const subscriberOf = (house: Owner, id: number): Subscriber | undefined =>
   sessions.first(house, sql`id = ${id} AND endpoint <> ''`)
 
-export function listen(house: Owner, id: number, device: Omit<Listener, 'id' | 'userId'>) {
+export function subscribe(house: Owner, id: number, device: Omit<Subscriber, 'id' | 'userId'>) {
   // whoever used the device before may not have been able to sign out
   for (const other of sessions.find(house, sql`endpoint = ${device.endpoint} AND id <> ${id}`))
-    stopListening(house, other.id)
+    unsubscribe(house, other.id)
   sessions.update(house, id, device)
 }
-export const stopListening = (house: Owner, id: number) => void sessions.update(house, id, { endpoint: '' })
+export const unsubscribe = (house: Owner, id: number) => void sessions.update(house, id, { endpoint: '' })
 export function noteTold(house: Owner, id: number, told: number) {
   if (isOpen(house, id)) sessions.update(house, id, { told })
 }
@@ -154,6 +164,17 @@ export const countSignIns = (house: Owner, userId: number) =>
 
 export const endSession = (house: Owner, id: number) =>
   void house.db.run(sql`DELETE FROM session WHERE owner = ${house.id} AND id = ${id}`)
+
+/** An account that was put back from a copy is there again, as long as nobody has taken it away anew. */
+const isClosed = (house: Owner, token: string) =>
+  !!closings.first(house, sql`mark = ${hashOf(markIn(token))} AND userId NOT IN (SELECT id FROM user)`)
+
+/** All of a user's who closes his account, but for one. */
+export function closeSessions(house: Owner, userId: number, kept = 0) {
+  for (const { id, mark } of sessions.find(house, { userId }))
+    if (id !== kept && !closings.first(house, { mark })) closings.create(house, { userId, mark })
+  endSessions(house, userId, kept)
+}
 
 /** All of a user's, but for one. */
 export const endSessions = (house: Owner, userId: number, kept = 0) =>

@@ -1,12 +1,17 @@
 import { sql } from '../database'
 import { text, whole } from '../fields'
-import type { Owner } from '../owner'
+import { isRecent, type Owner } from '../owner'
 import { records } from '../records'
 import { Refusal } from '../refusal'
+import { tellOperator } from '../troubles'
 
 const hour = 3_600_000
 
-const tries = records('try', { subject: text(100), count: whole, since: whole }, { unique: ['subject'], days: 2 })
+const tries = records(
+  'try',
+  { subject: text(100), count: whole, since: whole },
+  { backup: false, unique: ['subject'], days: 2 },
+)
 
 /**
  * Counts a try before its outcome is known, so that many at once are counted too; refuses when there were `most` within
@@ -14,7 +19,7 @@ const tries = records('try', { subject: text(100), count: whole, since: whole },
  */
 export function countTry(house: Owner, subject: string, most: number, advice = '请一小时后再试') {
   const known = tries.first(house, { subject })
-  const current = known && house.at - known.since < hour ? known : { count: 0, since: house.at }
+  const current = known && isRecent(house, known.since, hour) ? known : { count: 0, since: house.at }
   if (current.count >= most) throw new Refusal(`尝试次数过多，${advice}`, 429)
   const counted = { count: current.count + 1, since: current.since }
   const id = known?.id ?? tries.create(house, { subject, ...counted })
@@ -32,9 +37,30 @@ interface Caller {
   settings: { tries: number }
 }
 
+/** Many people may share an address, in a village hall say: only whoever runs the server can let in more. */
+function countAt({ house, address, settings }: Caller, what: string, name: string, advice?: string, times = 1) {
+  const most = settings.tries * times
+  try {
+    return countTry(house, `${name} ${address}`, most, advice)
+  } catch (error) {
+    if (error instanceof Refusal)
+      tellOperator(
+        `${address} 一小时内${what}已满 ${most} 次，暂时不再接受。这里人多时，请用更大的 TRIES 重新启动；如果所有人都是这个地址，请检查 PROXY。`,
+      )
+    throw error
+  }
+}
+
 /**
  * Whatever a stranger could do often to get in somewhere, or to keep the server busy with passwords. It counts on his
  * address or, once the user has signed in there, on his own device.
  */
-export const countFrom = ({ house, address, settings }: Caller, ownDevice = '', advice?: string) =>
-  countTry(house, `from ${ownDevice || address}`, settings.tries, advice)
+export const countFrom = (caller: Caller, ownDevice = '', advice?: string) =>
+  ownDevice
+    ? countTry(caller.house, `from ${ownDevice}`, caller.settings.tries, advice)
+    : countAt(caller, '登录失败', 'from', advice)
+
+/** Nobody needs many accounts. */
+export const countAccount = (caller: Caller) => countAt(caller, '注册', 'accounts from')
+/** Some need a second one. */
+export const countCode = (caller: Caller) => countAt(caller, '获取验证码', 'codes to', undefined, 2)

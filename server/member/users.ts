@@ -1,20 +1,15 @@
 import { isMobile, type User } from '#core/session'
 import { textOf } from '#core/value'
 import { sql } from '../database'
-import { Field, flag, text, within } from '../fields'
+import { Field, flag, picture, text, within } from '../fields'
+import { dropForeign } from '../files'
 import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { points } from '../shop/ledgers'
 import { memberOf } from '../valued'
+import { pledgeFor } from './pledges'
 import { countSignIns } from './sessions'
-
-/** A picture that we keep, or one from a safe address; never a script. */
-const picture = new Field<string>(
-  'TEXT',
-  value => [textOf(value)].find(address => /^(https:\/)?\/\w\S{1,480}$/.test(address)),
-  '',
-)
 
 const fields = {
   mobile: text(11).locked,
@@ -26,18 +21,26 @@ const fields = {
   password: text(200).locked,
   /** A code that was sent to the number showed that it is the user's own. */
   proven: flag.locked,
+  /** Somebody else may have filled it, and its user hasn't said yet whose it is: nobody reads along. */
+  isUnsure: flag.locked,
 }
 
 /** They belong to the house, like everything that is looked up before anyone is signed in. */
-export const users = records('user', fields, { unique: ['mobile'] })
+export const users = records('user', fields, {
+  backup: false,
+  unique: ['mobile'],
+  steps: [dropForeign('user', 'avatar')],
+})
 export const userWith = (house: Owner, mobile: string) => users.first(house, { mobile })
 
 /** What a user is told about himself: that there is a password, not which. */
 export function aboutUser(house: Owner, id: number): User {
-  const { avatar, nickname, gender, mobile, email, password, createTime } = users.get(house, id)
+  const { avatar, nickname, gender, mobile, email, password, createTime, isUnsure } = users.get(house, id)
+  const pledge = pledgeFor(house, mobile, { id, createTime })
+  const point = points.of(memberOf(house, id))
   const sessionCount = countSignIns(house, id)
-  const known = { id, avatar, nickname, gender, mobile, point: points.of(memberOf(house, id)), email, createTime }
-  return { ...known, password: password && '******', sessionCount }
+  const known = { id, avatar, nickname, gender, mobile, point, email, createTime, pledge }
+  return { ...known, password: password && '******', sessionCount, ...(isUnsure && { isUnsure }) }
 }
 
 /** What others learn of a user, as his account has it now. His number is nobody's business. */

@@ -1,42 +1,19 @@
-import { accountTexts, accountType, categoryShares, normalizeAccountEntry, sumsOf } from '#core/account'
-import { otherCategory } from '#core/accountCategory'
+import { accountFields, accountType, categoryShares, normalizeAccountEntry, sumsOf } from '#core/account'
+import { entryType, otherCategory } from '#core/accountCategory'
 import type { Day } from '#core/date'
-import { decimals, largestAmount, roundYuan } from '#core/money'
+import { decimals } from '#core/money'
 import { sql } from '../database'
-import { day, Field, id, limited, number, text, words } from '../fields'
+import { day } from '../fields'
+import { dropForeign } from '../files'
 import { markedWith, memberName } from '../groups'
 import type { Row } from '../kinds'
 import { summary } from '../long'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
-import { categoryOf, entryType, knowCategories } from './accountCategory'
+import { categoryOf, knowCategories } from './accountCategory'
 
-const { categoryName, remark, tags } = accountTexts
-
-/** An amount of money, to the fen. */
-export const yuan = new Field<number>(
-  'REAL',
-  (value, zone, label) => {
-    const amount = roundYuan(number.named(label).read(value, zone))
-    return Math.abs(amount) <= largestAmount ? amount : undefined
-  },
-  0,
-).named('金额')
-
-const fields = {
-  accountDate: day.named('日期'),
-  type: entryType,
-  amount: yuan,
-  categoryId: id.or(null).tiedTo('accountCategory', { categoryName: 'name' }),
-  categoryName: limited(categoryName),
-  remark: limited(remark),
-  imageUrl: text(500).named('图片'),
-  walletId: id.or(null).tiedTo('accountWallet'),
-  tags: limited(tags, words),
-  familyId: id.or(null).tiedTo('group'),
-}
-export const entries = records('account', fields, {
+export const entries = records('account', accountFields, {
   filters: ['type', 'categoryName', 'walletId'],
   index: ['accountDate', 'familyId', 'walletId'],
   offline: true,
@@ -63,11 +40,11 @@ export const entries = records('account', fields, {
     ...categoryOf(user, now, before),
     ...(now.type === accountType.income && { familyId: null }),
   }),
-  steps: [knowCategories('account')],
+  steps: [knowCategories('account'), dropForeign('account', 'imageUrl')],
 })
 
 /** Books what no form sent: a line of plain words, say, or an import. Answers the entry. */
-export function bookEntry(user: Owner, entry: Partial<Row<typeof fields>> & { amount: number }) {
+export function bookEntry(user: Owner, entry: Partial<Row<typeof accountFields>> & { amount: number }) {
   const id = entries.create(user, {
     ...entry,
     accountDate: entry.accountDate ?? user.today,
@@ -82,14 +59,14 @@ type Counted = Parameters<typeof sumsOf>[0]
 const fromDays = (
   user: Owner,
   { startDate, endDate }: { startDate: Day; endDate: Day },
-  tell: (all: Counted) => unknown,
+  sumUp: (all: Counted) => unknown,
 ) => {
   const found = () => entries.each(user, sql`accountDate BETWEEN ${startDate} AND ${endDate}`)
   const counted = (entry: object) => {
     const { type, amount, category } = normalizeAccountEntry(entry)
     return { type, amount, category }
   }
-  return summary(found, counted, tell)
+  return summary(found, counted, sumUp)
 }
 
 export default routes('/tallora/account', entries.crud, {

@@ -1,37 +1,25 @@
 import { accountType } from '#core/account'
-import { firstCategories, formerCategories } from '#core/accountCategory'
+import { categoryFields, firstCategories, formerCategories } from '#core/accountCategory'
 import { lookUp } from '#core/value'
 import { type Db, Sql, sql } from '../database'
-import { oneOf, text } from '../fields'
 import { makeOnce } from '../firsts'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
 
-export const entryType = oneOf(accountType.expense, accountType.income).named('收支类型')
-
-const categories = records(
-  'accountCategory',
-  {
-    name: text(20).named('分类名称').required.byHand,
-    icon: text(10).named('图标'),
-    remark: text(100).named('备注').byHand,
-    type: entryType,
-  },
-  {
-    filters: ['type'],
-    offline: true,
-    title: category => category.name,
-    makeFirst,
-    steps: [
-      db => {
-        for (const { id, name, type } of firstCategories)
-          db.run(sql`UPDATE accountCategory SET tempId = ${id} WHERE id IN
+const categories = records('accountCategory', categoryFields, {
+  filters: ['type'],
+  offline: true,
+  title: category => category.name,
+  makeFirst,
+  steps: [
+    db => {
+      for (const { id, name, type } of firstCategories)
+        db.run(sql`UPDATE accountCategory SET tempId = ${id} WHERE id IN
             (SELECT min(id) FROM accountCategory WHERE name = ${name} AND type = ${type} GROUP BY owner)`)
-      },
-    ],
-  },
-)
+    },
+  ],
+})
 
 function makeFirst(user: Owner): void {
   if (!makeOnce(user, categories, firstCategories)) return

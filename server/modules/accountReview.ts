@@ -1,12 +1,12 @@
+import { entryType } from '#core/accountCategory'
 import { reviewAction, reviewStatus } from '#core/accountReview'
 import { sql } from '../database'
-import { dateTime, id, list, oneOf, text, whole, within } from '../fields'
+import { dateTime, id, list, oneOf, text, whole, within, yuan } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
-import { bookEntry, yuan } from './account'
-import { entryType } from './accountCategory'
+import { bookEntry } from './account'
 
 const { pending, approved, rejected } = reviewStatus
 
@@ -29,7 +29,7 @@ const reviews = records(
     notes: text(500),
     reviewedAt: dateTime,
   },
-  { filters: ['status', 'reviewType'], index: ['status'], order: sql`id DESC` },
+  { backup: false, filters: ['status', 'reviewType'], index: ['status'], order: sql`id DESC` },
 )
 
 /** An item is decided once. */

@@ -8,14 +8,14 @@ import { routes } from '../routes'
 export const addresses = records(
   'address',
   {
-    name: text(20).named('收货人').required,
+    name: text(20).named('收货人').required.byHand,
     mobile: mobile.required,
     areaId: id,
     areaName: text(100).named('省市区').required,
-    detailAddress: text(200).named('详细地址').required,
+    detailAddress: text(200).named('详细地址').required.byHand,
     defaultStatus: flag,
   },
-  { order: sql`defaultStatus DESC, id DESC`, most: 200 },
+  { backup: '收货地址', order: sql`defaultStatus DESC, id DESC`, most: 200 },
 )
 
 /** The last one that was marked. */
@@ -37,9 +37,9 @@ export default routes('/member/address', addresses.crud, {
   'PUT /update': {
     body: addresses.sent,
     run({ user, body }) {
-      const written = addresses.device.update(user, body.id ?? 0, body)
-      keepOneDefault(user, Number(body.id))
-      return written
+      const isThere = addresses.device.update(user, body.id ?? 0, body)
+      if (isThere) keepOneDefault(user, Number(body.id))
+      return isThere
     },
   },
 })

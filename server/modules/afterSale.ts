@@ -1,17 +1,27 @@
+import { pointsBack } from '#core/order'
 import { sql } from '../database'
 import { id, list, text, whole } from '../fields'
+import type { Owner } from '../owner'
 import { routes } from '../routes'
 import { afterSaleLogs, afterSales, applyForAfterSale, asked, cancelAfterSale, sendBack } from '../shop/afterSales'
+import { orderItems, orders } from '../shop/orders'
+
+function shown(member: Owner, request: ReturnType<typeof afterSales.get>) {
+  const item = orderItems.get(member, request.orderItemId)
+  return { ...request, refundPoint: pointsBack(orders.get(member, item.orderId), item) }
+}
 
 export default routes(
   '/trade',
   routes('/after-sale', {
     'GET /page': {
       query: { ...afterSales.asked, statuses: list(whole, 10) },
-      run: ({ user, query: { statuses, ...asked } }) =>
-        afterSales.page(user, asked, sql`(${!statuses.length} OR status IN ${statuses})`),
+      run({ user, query: { statuses, ...asked } }) {
+        const { list, total } = afterSales.page(user, asked, sql`(${!statuses.length} OR status IN ${statuses})`)
+        return { list: list.map(request => shown(user, request)), total }
+      },
     },
-    'GET /get': { query: { id }, run: ({ user, query }) => afterSales.get(user, query.id) },
+    'GET /get': { query: { id }, run: ({ user, query }) => shown(user, afterSales.get(user, query.id)) },
     'POST /create': { valued: true, body: asked, run: ({ user, body }) => applyForAfterSale(user, body) },
     'DELETE /cancel': { valued: true, query: { id }, run: ({ user, query }) => cancelAfterSale(user, query.id) },
     'PUT /delivery': {

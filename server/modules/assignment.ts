@@ -1,28 +1,22 @@
-import { assignmentStatus, assignmentTexts } from '#core/assignment'
+import { assignmentFields, assignmentStatus } from '#core/assignment'
 import { addMinutes } from '#core/date'
 import { type Sql, sql } from '../database'
-import { dateTime, id, limited, oneOf } from '../fields'
+import { id } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
 
-const { title, courseName, description } = assignmentTexts
-const { open, started, done } = assignmentStatus
+const { done } = assignmentStatus
+const { status } = assignmentFields
 
-const status = oneOf(open, started, done).named('状态')
-
-const assignments = records(
-  'assignment',
-  {
-    courseId: id.tiedTo('schedule'),
-    courseName: limited(courseName),
-    title: limited(title).required,
-    description: limited(description),
-    dueDate: dateTime.named('截止日期'),
-    status,
-  },
-  { offline: true },
-)
+const assignments = records('assignment', assignmentFields, {
+  offline: true,
+  steps: [
+    db =>
+      db.run(sql`UPDATE assignment SET courseName = coalesce((SELECT schedule.courseName FROM schedule
+          WHERE schedule.id = courseId AND schedule.owner = assignment.owner), courseName)`),
+  ],
+})
 
 const week = 7 * 24 * 60
 /** Those to be handed in, the most urgent first. */

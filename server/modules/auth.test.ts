@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { type Session, smsScenes, type User } from '#core/session'
 import { outboxOf } from '../member/codes'
 import { type Bringer, hashPassword } from '../member/passwords'
@@ -53,6 +53,7 @@ test('a number and a password open an account; the answer is a session of that u
     password: '******',
     sessionCount: 1,
     createTime: expect.any(String),
+    pledge: expect.any(String),
   })
   expect((await login('1234')).data.userId).toBe(made.data.userId)
   expect((await call('POST /member/auth/login', { username: mobile, password: '1234' })).code).toBe(0)
@@ -113,11 +114,29 @@ test('strangers keep nobody out who has signed in on his device before', async (
   expect((await here('login', { password: '1234' })).code).toBe(429)
 })
 
-test('one address opens so many accounts an hour, and no more', async () => {
+test('one address opens so many accounts an hour: the operator hears of it, and others still sign in there', async () => {
+  const complaint = vi.spyOn(console, 'error').mockReturnValue()
+  onTestFinished(() => complaint.mockRestore())
   const { call } = await startServer({ tries: 2 })
-  const register = (mobile: string) => call('POST /member/auth/register', { mobile, password: '1234' })
-  const replies = await Promise.all(['17000000001', '17000000002', '17000000003'].map(register))
-  expect(replies.map(({ code }) => code)).toEqual([0, 0, 429])
+  const ask = (way: string) => (mobile: string) => call(`POST /member/auth/${way}`, { mobile, password: '1234' })
+  const numbers = ['17000000001', '17000000002', '17000000003', '17000000004']
+  const replies = await Promise.all(numbers.map(ask('register')))
+  expect(replies.map(({ code }) => code)).toEqual([0, 0, 429, 429])
+  expect(complaint.mock.calls).toEqual([[expect.stringMatching(/^127\.0\.0\.1 .*TRIES/)]])
+  for (const _ of [1, 2]) expect((await ask('login')(numbers[0]!)).code).toBe(0)
+})
+
+test('the clock is put back an hour: codes and tries go by it, and what was used stays used', async () => {
+  await register()
+  const used = await codeFor('smsLogin')
+  await smsLogin(used)
+  for (let i = 0; i < 11; i++) await login('wrong')
+  expect((await login('1234')).code).toBe(429)
+  now -= hour
+  expect((await smsLogin(used)).code).toBe(400)
+  const late = await codeFor('smsLogin')
+  expect((await smsLogin(late)).code).toBe(0)
+  expect((await login('wrong')).msg).toBe('手机号或密码不正确')
 })
 
 test('a code works once, for its number and scene, for five minutes and five tries, one a minute', async () => {
@@ -197,6 +216,78 @@ test('the first sign-in by code takes the number back from whoever registered it
   now += minute
   expect((await smsLogin(await codeFor('smsLogin'))).data).not.toHaveProperty('isPasswordDropped')
   expect(await isIn(owner)).toBe(true)
+})
+
+describe('a stranger has used the number for months before its owner first proves that it is his', () => {
+  const said = { mobile: '13900000000', name: '陌生人', areaName: '上海市', detailAddress: '一号' }
+  async function begin() {
+    const friend = ask(await register())
+    mobile = String(Number(mobile) + 500)
+    const stranger = await register()
+    const [family] = [
+      (await ask(stranger)<{ id: number; inviteCode: string }>('POST /tallora/family/create', { name: '他们' })).data,
+    ]
+    await friend(`POST /tallora/family/accept-invite?inviteCode=${family.inviteCode}`)
+    await ask(stranger)('POST /member/address/create', said)
+    await ask(stranger)('POST /tallora/task/create', { title: '旧事', familyId: family.id })
+    const seen = async (user: typeof friend) =>
+      (await user<unknown[]>(`GET /tallora/task/list?familyId=${family.id}`)).data.length
+    expect(await seen(friend)).toBe(1)
+    const owner = await smsLogin(await codeFor('smsLogin'))
+    expect(owner.data).toMatchObject({ userId: stranger.data.userId, isUnsure: true })
+    expect([await seen(friend), await seen(ask(owner))]).toEqual([0, 0])
+    expect((await ask(owner)('GET /tallora/family/list')).data).toEqual([])
+    expect((await ask(owner)('GET /member/user/contents')).data).toEqual(['1个事项', '1个收货地址', '家庭“他们”'])
+    return {
+      friend,
+      owner,
+      seen,
+      claim: (isMine?: boolean) => ask(owner)<Session>('POST /member/user/claim', { isMine }),
+    }
+  }
+
+  test('it is his: all goes on', async () => {
+    const { friend, owner, seen, claim } = await begin()
+    expect((await claim()).code).toBe(400)
+    expect((await claim(true)).code).toBe(0)
+    expect([await seen(friend), await isIn(owner)]).toEqual([1, true])
+    expect((await ask(owner)('GET /member/user/get')).data).not.toHaveProperty('isUnsure')
+    expect((await claim(false)).msg).toBe('这个账号已经确认过了')
+  })
+
+  test('it isn’t: all of it goes, and he begins with an account of his own', async () => {
+    const { friend, owner, seen, claim } = await begin()
+    const begun = await claim(false)
+    expect(begun.data.userId).not.toBe(owner.data.userId)
+    expect([await isIn(begun), await isIn(owner), await seen(friend)]).toEqual([true, false, 0])
+    expect((await ask(begun)<User>('GET /member/user/get')).data).toMatchObject({ mobile, password: '' })
+    for (const list of ['GET /tallora/task/list', 'GET /member/address/list', 'GET /tallora/family/list'])
+      expect((await ask(begun)(list)).data).toEqual([])
+    now += minute
+    expect((await smsLogin(await codeFor('smsLogin'))).data.userId).toBe(begun.data.userId)
+  })
+})
+
+test('nobody is asked whose an account is that is empty, or that he has used on this device before', async () => {
+  await register()
+  expect((await smsLogin(await codeFor('smsLogin'))).data).not.toHaveProperty('isUnsure')
+  mobile = String(Number(mobile) + 500)
+  const made = await app.inject({
+    method: 'POST',
+    url: '/api/member/auth/register',
+    payload: { mobile, password: '1234' },
+  })
+  await ask(made.json())('POST /tallora/task/create', { title: '买菜' })
+  const cookie = String(made.headers['set-cookie']).split(';')[0]!
+  const body = { mobile, code: await codeFor('smsLogin') }
+  const { data } = await call('POST /member/auth/sms-login', body, { cookie })
+  expect(data).not.toHaveProperty('isUnsure')
+})
+
+test('a new password for a number that nobody had proven asks whose the account is, too', async () => {
+  await ask(await register())('POST /tallora/task/create', { title: '买菜' })
+  await call('PUT /member/user/reset-password', { mobile, code: await codeFor('resetPassword'), password: 'abcd' })
+  expect((await ask(await login('abcd'))('GET /member/user/get')).data).toMatchObject({ isUnsure: true })
 })
 
 test('a session is renewed; until the new tokens are seen to have arrived, the old one brings them again', async () => {

@@ -1,45 +1,68 @@
-import { type SmsScene, smsScenes } from '#core/session'
+import { defaultNickname, type SmsScene, smsScenes } from '#core/session'
 import { oneOf, text } from '../fields'
+import { proveNumber } from '../member/claims'
 import { outboxName, sendCode, useCode } from '../member/codes'
-import { forgetDevices, ownDevice, rememberDevice } from '../member/devices'
+import { ownDevice, rememberDevice } from '../member/devices'
 import { hashPassword, isPassword } from '../member/passwords'
-import { endSession, endSessions, renewSession, startSession } from '../member/sessions'
-import { countFrom, countTry } from '../member/tries'
+import { pledged } from '../member/pledges'
+import { endSession, renewSession, startSession } from '../member/sessions'
+import { countAccount, countCode, countFrom, countTry } from '../member/tries'
 import { code, mobile, newPassword, users, userWith } from '../member/users'
 import type { Owner } from '../owner'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 
-const defaultNickname = '澄序记用户'
-
 /** Nobody can vouch for people who come this way: that takes an outside service. */
 export const unsupported = { open: true, run: () => refuse('暂不支持这种登录方式，请用手机号登录') } as const
 
-function signIn(house: Owner, device: string, userId: number) {
+export function signIn(house: Owner, device: string, userId: number) {
   rememberDevice(house, userId, device)
   return startSession(house, userId)
+}
+
+/** What the device was told of the account that it knows. */
+const pledge = text(200)
+type Account = Parameters<typeof users.create>[1] & { mobile: string }
+/** A new one, or that which the server has lost. */
+function openAccount(house: Owner, account: Account, pledge: string, dataDir: string) {
+  const former = pledged(house, account.mobile, pledge, dataDir)
+  const id = users.lostId(house, former?.id)
+  return users.create(house, former && id ? { ...account, createTime: former.createTime } : account, id)
 }
 
 export default routes('/member/auth', {
   'POST /register': {
     open: true,
-    body: { mobile: mobile.required, password: newPassword, nickname: text(30).named('昵称').or(defaultNickname) },
-    prepare: async ({ house, address, device, settings, body: { mobile, nickname, password } }) => {
-      countFrom({ house, address, settings }) // whether it succeeds or not: nobody needs many accounts
+    body: {
+      mobile: mobile.required,
+      password: newPassword,
+      nickname: text(30).named('昵称').or(defaultNickname),
+      pledge,
+    },
+    prepare: async ({ house, address, device, dataDir, settings, body: { pledge, password, ...account } }) => {
+      countAccount({ house, address, settings }) // whether it succeeds or not
       const hash = await hashPassword({ address }, password)
       return () => {
-        if (userWith(house, mobile)) refuse('该手机号已注册，请直接登录')
-        return signIn(house, device, users.create(house, { mobile, nickname, password: hash }))
+        if (userWith(house, account.mobile)) refuse('该手机号已注册，请直接登录')
+        return signIn(house, device, openAccount(house, { ...account, password: hash }, pledge, dataDir))
       }
     },
   },
 
   'POST /login': {
     open: true,
-    body: { mobile, username: mobile, password: text(100).named('密码').required, code: text(6).named('验证码') },
-    prepare: async ({ house, address, device, settings, part, body }) => {
+    body: {
+      mobile,
+      username: mobile,
+      password: text(100).named('密码').required,
+      code: text(6).named('验证码'),
+      pledge,
+    },
+    prepare: async ({ house, address, device, dataDir, settings, part, body }) => {
       const number = body.mobile || body.username || refuse('请填写手机号')
       const user = userWith(house, number)
+      if (!user && pledged(house, number, body.pledge, dataDir))
+        refuse('服务器恢复了较早的数据，没有这个账号：请用同一个手机号重新注册，这台设备上的记录会回来')
       const own = ownDevice(house, device, user)
       // strangers' wrong tries keep nobody out who brings a code as well
       if (body.code) await part(() => useCode(house, number, 'passwordLogin', body.code))
@@ -59,31 +82,33 @@ export default routes('/member/auth', {
 
   'POST /sms-login': {
     open: true,
-    body: { mobile: mobile.required, code },
-    run: ({ house, address, device, settings, body: { mobile, code } }) => {
+    body: { mobile: mobile.required, code, pledge },
+    run: ({ house, address, device, dataDir, settings, body: { mobile, code, pledge } }) => {
       const user = userWith(house, mobile)
       const own = ownDevice(house, device, user)
       const succeeded = countFrom({ house, address, settings }, own)
       useCode(house, mobile, 'smsLogin', code, own)
-      if (!user) return signIn(house, device, users.create(house, { mobile, nickname: defaultNickname, proven: true }))
       succeeded()
-      if (!user.proven) {
-        // whoever registered the number may have been someone else
-        users.update(house, user.id, { password: '', proven: true })
-        endSessions(house, user.id)
-        forgetDevices(house, user.id)
+      if (!user) {
+        countAccount({ house, address, settings })
+        const account = { mobile, nickname: defaultNickname, proven: true }
+        return signIn(house, device, openAccount(house, account, pledge, dataDir))
       }
-      const isPasswordDropped = !user.proven && user.password !== ''
-      return { ...signIn(house, device, user.id), ...(isPasswordDropped && { isPasswordDropped }) }
+      const isFirst = proveNumber(house, user.id, device)
+      if (isFirst) users.update(house, user.id, { password: '' })
+      const isPasswordDropped = isFirst && user.password !== ''
+      const { isUnsure } = users.get(house, user.id)
+      const news = { ...(isPasswordDropped && { isPasswordDropped }), ...(isUnsure && { isUnsure }) }
+      return { ...signIn(house, device, user.id), ...news }
     },
   },
 
   'POST /send-sms-code': {
     open: true,
     body: { mobile, scene: oneOf(...Object.values(smsScenes)) },
-    run: ({ user, house, address, dataDir, body: { mobile, scene: number } }) => {
+    run: ({ user, house, address, dataDir, settings, body: { mobile, scene: number } }) => {
       const scene = (Object.keys(smsScenes) as SmsScene[]).find(name => smsScenes[name] === number)!
-      countTry(house, `codes to ${address}`, 100)
+      countCode({ house, address, settings })
       const needed = () => mobile || refuse('请填写手机号')
       if (scene === 'smsLogin') sendCode(house, needed(), scene, dataDir)
       // the answer doesn't tell whether the number has an account

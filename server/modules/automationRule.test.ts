@@ -48,7 +48,6 @@ test('a rule of which nothing can be done says why, and counts nothing', async (
     ['暂不支持自动更新目标', missing],
     ['暂不支持自动执行这个动作', unknown],
     ['做不到', failing, missing],
-    ['请填写标题', createTask({ title: ' ' })],
     ['还没有可以加标签的事项', addTag('新')],
     ['规则里没有可以执行的动作'],
   ]
@@ -57,6 +56,16 @@ test('a rule of which nothing can be done says why, and counts nothing', async (
     expect((await run()).msg).toMatch(new RegExp(`^规则".+"没有执行：${reason}$`))
   }
   expect((await rulesOf(user)).filter(({ triggerCount }) => triggerCount)).toEqual([])
+})
+
+test.each([
+  ['标题最多 200 个字', createTask({ title: '长'.repeat(201) })],
+  ['请填写标题', createTask({ title: ' ' })],
+  ['标签最多 500 个字', addTag('长'.repeat(501))],
+])('what would fail each time is refused when the rule is saved: %s', async (msg, ...actions) => {
+  const user = await person()
+  const body = { name: '规则', trigger: 'task_completed', actions: JSON.stringify(actions) }
+  expect((await user('POST /tallora/automation-rule/create', body)).msg).toBe(msg)
 })
 
 test('a rule has at most twenty actions; sent again, it does only what was left', async () => {

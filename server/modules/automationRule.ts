@@ -1,35 +1,41 @@
 import { automationActions, parseRuleData, type RuleAction } from '#core/automationRule'
 import { actions, type Trigger } from '../actions'
-import { dateTime, Field, flag, id, text, whole } from '../fields'
+import { dateTime, Field, flag, id, readAll, text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { Refusal, refuse } from '../refusal'
 import { type Call, routes } from '../routes'
 
 const mostActions = 20
-/** JSON, as the app writes it. */
+/** JSON, as the app writes it. What an action would refuse each time is refused here: a task with too long a title. */
 const actionList = new Field<string>(
   'TEXT',
   (value, zone, label) => {
-    const actions = text(50_000).named(label).read(value, zone)
-    return parseRuleData({ actions }).actions.length > mostActions ? refuse(`${label}最多 ${mostActions} 项`) : actions
+    const sent = text(50_000).named(label).read(value, zone)
+    const list = parseRuleData({ actions: sent }).actions
+    if (list.length > mostActions) refuse(`${label}最多 ${mostActions} 项`)
+    for (const { type, config } of list) readAll(actions.get(type)?.settings ?? {}, config, zone)
+    return sent
   },
   '',
 )
 
-const rules = records('automationRule', {
-  name: text(50).named('规则名称').required,
-  description: text(200).named('规则描述'),
-  trigger: text(50).named('触发器').required,
-  // JSON, as the app writes it
-  triggerConfig: text(5000).named('触发器设置').withIds,
-  actions: actionList.named('动作').withIds,
-  conditions: text(5000).named('条件').withIds,
-  isEnabled: flag.or(true),
-  sortOrder: whole,
-  lastTriggered: dateTime.locked,
-  triggerCount: whole.locked,
-})
+const rules = records(
+  'automationRule',
+  {
+    name: text(50).named('规则名称').required.byHand,
+    description: text(200).named('规则描述').byHand,
+    trigger: text(50).named('触发器').required,
+    triggerConfig: text(5000).named('触发器设置').withIds,
+    actions: actionList.named('动作').withIds.byHand,
+    conditions: text(5000).named('条件').withIds,
+    isEnabled: flag.or(true),
+    sortOrder: whole,
+    lastTriggered: dateTime.locked,
+    triggerCount: whole.locked,
+  },
+  { backup: '自动化规则' },
+)
 
 type Working = Pick<Call<object, object, false>, 'user' | 'part' | 'steps'>
 
@@ -37,10 +43,10 @@ type Working = Pick<Call<object, object, false>, 'user' | 'part' | 'steps'>
 async function attempt(call: Working, { type, config }: RuleAction, trigger: Trigger, done: Set<number>) {
   const { name = '执行这个动作' } = automationActions.find(({ id }) => id === type) ?? {}
   try {
-    const run = actions.get(type) ?? refuse(`暂不支持自动${name}`)
+    const { run } = actions.get(type) ?? refuse(`暂不支持自动${name}`)
     const rest = await call.part(() => run(call.user, config, trigger))
     if (Array.isArray(rest)) await call.steps(rest)
-    else if (rest) await follow(call, rest as Trigger, done)
+    else if (rest) await runRules(call, rest as Trigger, done)
     return ''
   } catch (error) {
     if (error instanceof Refusal && error.code !== 401) return error.message
@@ -65,7 +71,7 @@ function count(user: Owner, id: number) {
  * The server itself, or one of the rules, has brought about what others wait for. Each runs once, whatever they do to one
  * another. Answers how many of them did something.
  */
-export async function follow(call: Working, trigger: Trigger, done = new Set<number>()) {
+export async function runRules(call: Working, trigger: Trigger, done = new Set<number>()) {
   let ran = 0
   for (const rule of rules.find(call.user, { trigger: trigger.type, isEnabled: true })) {
     if (done.has(rule.id)) continue

@@ -122,6 +122,53 @@ test('an account with every kind in it comes back whole in an empty one of anoth
   expect(await readable(other)).toEqual(before)
 })
 
+test('what was changed since is told, and gives way only when that is wanted: its text stays beside it', async () => {
+  const user = await person()
+  const { data: id } = await user<number>('POST /tallora/memo/create', { title: '清单', content: '旧', tags: '家' })
+  const { data: template } = await user<number>('POST /tallora/task-template/create', { title: '打扫' })
+  const backup = { memo: await listOf(user, 'memo'), taskTemplate: await listOf(user, 'task-template') }
+  await user('PUT /tallora/memo/update', { id, content: '新' })
+  await user('PUT /tallora/task-template/update', { id: template, title: '洗衣' })
+  const bring = async (dataType: keyof typeof backup, isOver = false) =>
+    (await user('POST /tallora/backup/restore', { dataType, records: backup[dataType], isOver })).data
+
+  for (const [kind, record] of [
+    ['memo', id],
+    ['taskTemplate', template],
+  ] as const) {
+    expect(await bring(kind)).toMatchObject({ restored: 0, differing: [record] })
+    expect(await bring(kind, true)).toMatchObject({ restored: 1, differing: [] })
+    expect(await bring(kind)).toMatchObject({ restored: 0, differing: [] })
+  }
+  expect(await listOf(user, 'memo')).toMatchObject([{ content: '旧', replaced: [{ field: 'content', text: '新' }] }])
+  expect(await listOf(user, 'task-template')).toMatchObject([{ title: '打扫' }])
+})
+
+test('pictures outlive the account that they came from; what had gone before is named', async () => {
+  const { app, person } = await startServer()
+  const [old, early, late] = [await person(), await person(), await person()]
+  const header = { 'content-type': 'multipart/form-data; boundary=x' }
+  const form = '--x\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\nGIF89a\r\n--x--\r\n'
+  const { data: picture } = await old<string>('POST /infra/file/upload', Buffer.from(form), header)
+  await old('POST /tallora/diary/create', {
+    title: '海边',
+    diaryDate: '2027-01-01',
+    imageUrls: `${picture},${picture}`,
+  })
+  const body = { dataType: 'diary', account: 'old', records: await listOf(old, 'diary') }
+  const bring = async (user: Person) => (await user('POST /tallora/backup/restore', body)).data
+
+  for (const restored of [1, 0]) expect(await bring(early)).toMatchObject({ restored, lost: [], differing: [] })
+  await old('DELETE /member/user/delete', { password: '1234' })
+  const [diary] = await listOf(early, 'diary')
+  const [copy = '', same] = String(diary!.imageUrls).split(',')
+  expect([copy === same, copy === picture]).toEqual([true, false])
+  expect([(await app.inject(copy)).body, (await app.inject(picture)).statusCode]).toEqual(['GIF89a', 404])
+
+  const lost = [{ title: '海边', msg: '原来的文件已经删除' }]
+  for (const restored of [1, 0]) expect(await bring(late)).toMatchObject({ restored, lost: [...lost, ...lost] })
+})
+
 test('one that is refused stops none of the others, and what is lost for good keeps its id', async () => {
   const user = await person()
   const { data: id } = await user<number>('POST /tallora/goal/create', { title: '跑步' })
@@ -131,7 +178,7 @@ test('one that is refused stops none of the others, and what is lost for good ke
   await user(`DELETE /tallora/trash/${bin[0]!.id}`)
   const records = [{ id: 5000, title: '' }, { id: 5001, title: 'x'.repeat(300) }, ...backup]
   const { data } = await user('POST /tallora/backup/restore', { dataType: 'goal', records })
-  expect(data).toEqual({
+  expect(data).toMatchObject({
     restored: 1,
     refused: [
       { id: 5000, msg: '请填写标题' },
@@ -153,4 +200,12 @@ test('nobody brings back what is not his, nor records that devices keep no copy 
   const shared = { id: 5, title: '买菜', familyId: 7 }
   await other('POST /tallora/backup/restore', { dataType: 'task', account: 'another one', records: [shared] })
   expect(await listOf(other, 'task')).toMatchObject([{ title: '买菜', familyId: null }])
+  const official = { id: 6, name: '官方模板', isPublic: true, isSystem: true }
+  await other('POST /tallora/backup/restore', { dataType: 'smartTemplate', records: [official] })
+  expect((await other<Fields[]>('GET /tallora/smart-template/public')).data.map(({ name }) => name)).toContain(
+    '官方模板',
+  )
+  expect((await other<Fields[]>('GET /tallora/smart-template/system')).data.map(({ name }) => name)).not.toContain(
+    '官方模板',
+  )
 })

@@ -6,14 +6,18 @@ import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
+import { priceNow } from '../shop/discounts'
 import { listen } from '../shop/events'
-import { priceNow } from './discount'
 import { skus, spus } from './spu'
 
 const count = within(1, mostPieces).named('数量').required
-const lines = records('cartLine', { skuId: id.about('sku'), count, selected: flag }, { unique: ['skuId'] })
+const lines = records(
+  'cartLine',
+  { skuId: id.about('sku'), count, selected: flag },
+  { backup: false, unique: ['skuId'] },
+)
 
-function tell(house: Owner, { id, skuId, count, selected }: ReturnType<typeof lines.get>): CartItem {
+function cartItemOf(house: Owner, { id, skuId, count, selected }: ReturnType<typeof lines.get>): CartItem {
   const sku = skus.get(house, skuId)
   const spu = spus.get(house, sku.spuId)
   return {
@@ -33,8 +37,13 @@ function checkStock(house: Owner, skuId: number, count: number) {
 }
 
 listen('cart', {
+  /** What is no longer in the cart was ordered on another device, maybe: it isn't sold again. */
   orderMade(member, { items }) {
-    for (const { id } of lines.find(member, { id: items.map(({ cartId }) => cartId) })) lines.remove(member, id)
+    for (const { cartId, skuId, spuName } of items) {
+      if (!cartId) continue
+      const line = lines.first(member, { id: cartId, skuId }) ?? refuse(`“${spuName}”已不在购物车里，请刷新后再试`)
+      lines.remove(member, line.id)
+    }
   },
 })
 
@@ -43,7 +52,7 @@ const ids = list(id, 200)
 export default routes('/trade/cart', {
   'GET /list': {
     run({ user, house }) {
-      const all = lines.find(user).map(line => tell(house, line))
+      const all = lines.find(user).map(line => cartItemOf(house, line))
       const isValid = ({ spu }: CartItem) => spu.status === onSale && spu.stock > 0
       return { validList: all.filter(isValid), invalidList: all.filter(line => !isValid(line)) }
     },

@@ -9,7 +9,7 @@ import { everybody } from '../sharing'
 export const categories = records(
   'productCategory',
   { parentId: id, name: text(20).required, picUrl: text(500) },
-  { order: sql`id`, shared: { with: everybody(), maker: [] } },
+  { backup: false, order: sql`id`, shared: { with: everybody(), maker: [] } },
 )
 
 /** These categories and all that lie below them. */

@@ -5,7 +5,7 @@ import { flag, oneOf, text, whole, within } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
-import { tell } from '../sockets'
+import { sendMessage } from '../sockets'
 
 const { TEXT, IMAGE, PRODUCT, ORDER } = ChatContentType
 const sent = { contentType: oneOf(TEXT, IMAGE, PRODUCT, ORDER), content: text(4000).named('消息').required }
@@ -20,7 +20,7 @@ export const chatMessages = records(
     /** The shop has seen it. */
     isRead: flag,
   },
-  { index: ['time'], order: sql`time DESC` },
+  { backup: false, index: ['time'], order: sql`time DESC` },
 )
 type Message = ReturnType<typeof chatMessages.get>
 
@@ -34,7 +34,7 @@ const shown = ({ id, contentType, content, senderType, time }: Message): KeFuMes
 export function say(member: Owner, at: number, message: Pick<KeFuMessage, 'contentType' | 'content' | 'senderType'>) {
   const { time = 0 } = chatMessages.first(member) ?? {}
   const id = chatMessages.create(member, { ...message, time: Math.max(at, time + 1) } as Message)
-  tell(member, 'kefu_message_type', shown(chatMessages.get(member, id)))
+  sendMessage(member, 'kefu_message_type', shown(chatMessages.get(member, id)))
   return id
 }
 

@@ -15,12 +15,18 @@ import type { Owner } from '../owner'
 import { paging } from '../paging'
 import { routes } from '../routes'
 import { cards } from '../shop/cards'
-import { combinations, groups, told } from '../shop/combinations'
+import { combinations, type Group, groups, told } from '../shop/combinations'
 import { orders } from '../shop/orders'
 
 function activityOf(house: Owner, activity: ReturnType<typeof combinations.get>): CombinationActivity {
-  const { id, name, spuId, userSize, products } = activity
-  return { id, name, spuId, status: 0, userSize, products, ...runAt(activity, house.at) }
+  const { id, name, spuId, userSize, products, isEnded } = activity
+  return { id, name, spuId, status: Number(isEnded), userSize, products, ...runAt(activity, house.at) }
+}
+
+/** Of the one who asks, where he is in it. */
+function ownOrder({ people }: Group, user: Owner | undefined) {
+  const own = people.find(({ userId }) => userId === user?.id)
+  return own && { orderId: own.orderId }
 }
 
 export default routes(
@@ -52,11 +58,14 @@ export default routes(
     'GET /get-head-list': {
       open: true,
       query: { activityId: id, status: whole, count: whole.or(10) },
-      run({ house, query: { activityId, status, count } }): CombinationRecord[] {
+      run({ user, house, query: { activityId, status, count } }): CombinationRecord[] {
         const isOpen = sql`(status <> ${groupStatus.waiting} OR expireTime > ${house.at})`
         const where = sql`status = ${status} AND activityId = ${activityId} AND ${isOpen}`
         const limit = Math.min(Math.max(count, 1), 50)
-        return groups.find(house, where, { order: sql`expireTime, id`, limit }).map(group => told(house, group))
+        return groups.find(house, where, { order: sql`expireTime, id`, limit }).map(group => ({
+          ...told(house, group),
+          ...ownOrder(group, user),
+        }))
       },
     },
     'GET /get-detail': {
@@ -65,13 +74,12 @@ export default routes(
       run({ user, house, query }): CombinationRecordDetail | undefined {
         const group = groups.first(house, query)
         if (!group) return undefined
-        const own = group.people.find(({ userId }) => userId === user?.id)
         return {
           headRecord: told(house, group),
           memberRecords: group.people
             .slice(1)
             .map(({ userId }, i) => ({ id: i + 1, avatar: person(house, userId).avatar })),
-          ...(own && { orderId: own.orderId }),
+          ...ownOrder(group, user),
         }
       },
     },

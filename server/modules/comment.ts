@@ -18,7 +18,7 @@ export const comments = records(
     /** Milliseconds; 0 without a reply. */
     replyTime: whole,
   },
-  { shared: { maker: [] } },
+  { backup: false, shared: { maker: [] } },
 )
 
 /** By the number that the app sends; any other finds all. */

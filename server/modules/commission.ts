@@ -15,10 +15,10 @@ import {
   teamPage,
   withdrawalPage,
 } from '../shop/commissionLists'
+import { priceNow } from '../shop/discounts'
 import { bind, mayEarn } from '../shop/promoters'
 import { range } from '../shop/range'
 import { memberOf } from '../valued'
-import { priceNow } from './discount'
 import { skus } from './spu'
 
 const timeOf = (query: Record<keyof typeof range, Span[number]>): Span => [

@@ -2,14 +2,15 @@ import { verdict } from '#core/change'
 import { helpArticles } from '#core/help'
 import { finder } from '#core/value'
 import { flag, id, text } from '../fields'
+import { figureOf } from '../figures'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { missing, refuse } from '../refusal'
 import { routes } from '../routes'
 import { everybody, votes } from '../sharing'
 
-const title = text(100).named('标题')
-const content = text(2000).named('内容')
+const title = text(100).named('标题').byHand
+const content = text(2000).named('内容').byHand
 const status = text(20).locked
 
 const tickets = records(
@@ -20,21 +21,26 @@ const tickets = records(
     content: content.named('问题描述').required,
     status: status.or('open'),
   },
-  { filters: ['status'] },
+  { backup: false, filters: ['status'] },
 )
 
 /** Nobody was told that others read them. */
 const bugs = records(
   'bug_report',
   { title: title.required, content, priority: text(20).named('优先级'), status: status.or('pending') },
-  { filters: ['status'] },
+  { backup: false, filters: ['status'] },
 )
-const bugComments = records('bug_comment', { bugId: id.partOf('bug_report'), content: content.required })
+const bugComments = records(
+  'bug_comment',
+  { bugId: id.partOf('bug_report'), content: content.required },
+  { backup: false },
+)
 
 const requests = records(
   'feature_request',
   { title: title.required, content, status: status.or('pending') },
   {
+    backup: false,
     filters: ['status'],
     tells: votesFor,
     shared: { with: everybody(), maker: ['title', 'content'], tells: votesFor },
@@ -52,23 +58,23 @@ const requestComments = records(
     parentId: id.or(null).about('feature_comment'),
     content: content.required,
   },
-  { shared: { maker: [] } },
+  { backup: false, shared: { maker: [] } },
 )
 
 const posts = records(
   'forum_post',
   { title: title.required, content },
-  { tells: reactionsTo, shared: { with: everybody(), maker: ['title', 'content'], tells: reactionsTo } },
+  { backup: false, tells: reactionsTo, shared: { with: everybody(), maker: ['title', 'content'], tells: reactionsTo } },
 )
 const likes = votes('forum_like', 'forum_post', flag)
 const postComments = records(
   'forum_comment',
   { postId: id.about('forum_post'), content: content.required },
-  { shared: { maker: [] } },
+  { backup: false, counted: { by: 'postId' }, shared: { maker: [] } },
 )
 function reactionsTo(user: Owner, post: { id: number; createTime: string }) {
   const { count, mine } = likes.figures(user, post.id)
-  const commentCount = postComments.count({ reader: user }, { postId: post.id })
+  const commentCount = figureOf(user, postComments.kind, post.id)
   return { likeCount: count, hasLiked: mine !== null, commentCount, createdAt: post.createTime }
 }
 

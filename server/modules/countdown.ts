@@ -1,26 +1,10 @@
-import { countdownTexts } from '#core/countdown'
+import { countdownFields } from '#core/countdown'
 import { anniversaryReminders, anniversaryTime, daysAt } from '#core/reminder'
-import { day, flag, limited, text, whole } from '../fields'
 import { records } from '../records'
 import { reminds } from '../reminders'
 import { routes } from '../routes'
 
-const { title, description } = countdownTexts
-
-const countdowns = records(
-  'countdown',
-  {
-    title: limited(title),
-    targetDate: day.named('日期'),
-    type: whole.or(1).named('类型'),
-    isRepeat: flag,
-    description: limited(description),
-    icon: text(50).or('calendar'),
-    backgroundColor: text(20).named('颜色'),
-    sortOrder: whole,
-  },
-  { offline: true, most: 1000 },
-)
+const countdowns = records('countdown', countdownFields, { offline: true, most: 1000 })
 
 reminds('ANNIVERSARY', (user, span) => {
   const days = daysAt(anniversaryTime, span)

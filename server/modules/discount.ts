@@ -1,20 +1,10 @@
-import { sql } from '../database'
-import { id, list, whole } from '../fields'
-import { houseOf, type Owner } from '../owner'
-import { records } from '../records'
+import { id, list } from '../fields'
+import { houseOf } from '../owner'
 import { routes } from '../routes'
+import { discountOf, priceNow } from '../shop/discounts'
 import { priceStep } from '../shop/prices'
 import { rewardFinder, shownReward } from '../shop/rewards'
 import { skus, spus } from './spu'
-
-/** What a variant costs until a time in milliseconds. They belong to the house. */
-export const discounts = records('discount', { skuId: id.partOf('sku'), price: whole, endTime: whole })
-
-const discountOf = (house: Owner, sku: { id: number; price: number }) =>
-  discounts.first(house, sql`skuId = ${sku.id} AND endTime > ${house.at} AND price < ${sku.price}`)
-
-/** What one piece costs now. */
-export const priceNow = (house: Owner, sku: { id: number; price: number }) => discountOf(house, sku)?.price ?? sku.price
 
 priceStep('discount', member => ({ lines }) => ({
   lines: lines.map(line => {

@@ -7,7 +7,7 @@ import { routes } from '../routes'
 import { isSimulated } from '../shop/simulated'
 
 /** Pages that the shop has put together. They belong to the house. */
-export const diyPages = records('diyPage', { name: text(50), property: anything(100_000) })
+export const diyPages = records('diyPage', { name: text(50), property: anything(100_000) }, { backup: false })
 
 const simulated: DiyBlock = { id: 'text', property: { text: simulatedNotice } }
 

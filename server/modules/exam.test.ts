@@ -29,3 +29,19 @@ test('an exam keeps its time beside its day, and is found by day, type and cours
   })
   expect((await user('POST /tallora/exam/create', { title: '没有日子' })).msg).toBe('请填写考试日期')
 })
+
+test('an exam follows the name of its course, whichever app has told it by that alone', async () => {
+  const user = await person()
+  const [maths, art] = await Promise.all(
+    ['高数', '美术'].map(async courseName => (await user('POST /tallora/schedule/create', { courseName })).data),
+  )
+  const exam = { title: '考试', examDate: '2027-01-10', courseName: '高数' }
+  const { data: id } = await user('POST /tallora/exam/create', exam)
+  const read = async () => (await user(`GET /tallora/exam/detail?id=${id}`)).data
+  await user('PUT /tallora/schedule/update', { id: maths, courseName: '高等数学' })
+  expect(await read()).toMatchObject({ courseId: maths, courseName: '高等数学' })
+  await user('PUT /tallora/exam/update', { id, courseName: '美术' })
+  expect(await read()).toMatchObject({ courseId: art, courseName: '美术' })
+  await user('PUT /tallora/exam/update', { id, courseName: '书法' })
+  expect(await read()).toMatchObject({ courseId: null, courseName: '书法' })
+})

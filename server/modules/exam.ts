@@ -1,37 +1,28 @@
-import { examStatus, examTexts } from '#core/exam'
+import { examFields, examStatus } from '#core/exam'
 import { examReminders } from '#core/reminder'
 import { sql } from '../database'
-import { day, flag, id, limited, number, oneOf, time, whole } from '../fields'
+import { day, id } from '../fields'
 import { records } from '../records'
 import { reminds } from '../reminders'
 import { routes } from '../routes'
 import { courses } from './schedule'
 
-const { title, courseName, location, seatNumber, notes } = examTexts
+const { examType } = examFields
 
-const examType = oneOf('midterm', 'final', 'quiz', 'other').named('考试类型')
-
-const exams = records(
-  'exam',
-  {
-    title: limited(title).required,
-    courseName: limited(courseName),
-    examType,
-    examDate: day.named('考试日期').required,
-    /** Null as long as only the day is known. */
-    examTime: time.named('考试时间'),
-    location: limited(location),
-    seatNumber: limited(seatNumber),
-    notes: limited(notes),
-    hasReminder: flag,
-    /** How long before. */
-    reminderMinutes: whole.or(60).named('提前时间'),
-    status: oneOf(examStatus.open, examStatus.done).named('状态'),
-    score: number.or(null).named('得分'),
-    totalScore: number.or(100).named('总分'),
+const exams = records('exam', examFields, {
+  offline: true,
+  most: 1000,
+  steps: [
+    db =>
+      db.run(sql`UPDATE exam SET courseId = (SELECT min(id) FROM schedule
+        WHERE schedule.owner = exam.owner AND schedule.courseName = exam.courseName)`),
+  ],
+  /** Who tells a course by its name means the one that is called so. */
+  derive(user, { courseId, courseName }, before) {
+    if (courseId !== (before?.courseId ?? null) || courseName === before?.courseName) return {}
+    return { courseId: courses.find(user, { courseName }, { order: sql`id`, limit: 1 })[0]?.id ?? null }
   },
-  { offline: true, most: 1000 },
-)
+})
 
 const nearestFirst = { order: sql`examDate, examTime, id` }
 

@@ -15,7 +15,7 @@ const fields = {
   totalCompleted: whole,
   totalOverdue: whole,
 }
-const experiences = records('experience', fields)
+const experiences = records('experience', fields, { backup: false })
 
 /** Clients know the figures by either of two names. */
 function about({ today }: Owner, experience: Experience) {

@@ -84,6 +84,37 @@ test('one joins once, by a code that is renewed when somebody is removed; wrong 
   expect((await join(member, (await group()).inviteCode)).msg).toBe('尝试次数过多，请一小时后再试')
 })
 
+test('who was removed comes back only by a code that was made afterwards, whoever knows the older ones', async () => {
+  const { id, people, group, join, remove } = await groupOf('family', ['OWNER', 'MEMBER', 'MEMBER'])
+  const [owner, removed, other] = people as [Person, Person, Person]
+  const invite = async (user: Person) =>
+    (await user<Fields>(`POST /tallora/family/create-invite?familyId=${id}&phone=13912345678`)).data.inviteCode
+  const codes = [await invite(removed), await invite(other), (await group()).inviteCode]
+  await remove(owner, 1)
+  const answers = async (user: Person, codes: unknown[]) => {
+    const replies: number[] = []
+    for (const code of codes) replies.push((await join(user, code)).code)
+    return replies
+  }
+  expect(await answers(removed, codes)).toEqual([400, 400, 400])
+  expect(await answers(await person(), codes)).toEqual([400, 400, 400]) // under another number
+  expect((await owner<Fields[]>(`GET /tallora/family/invites?familyId=${id}`)).data).toEqual([])
+  expect(await answers(removed, [await invite(other)])).toEqual([0])
+})
+
+test.each([
+  ['viewer', 'leave', 'viewer'],
+  ['admin', 'leave', 'admin'],
+  ['viewer', 'remove', 'viewer'],
+  ['admin', 'remove', 'member'],
+] as const)('of a team’s %s who comes back after a %s becomes a %s', async (role, how, after) => {
+  const { people, group, join, members, leave, remove } = await groupOf('team', ['owner', role])
+  const [owner, other] = people as [Person, Person]
+  await (how === 'leave' ? leave(other) : remove(owner, 1))
+  await join(other, (await group()).inviteCode)
+  expect((await members())[1]).toMatchObject({ role: after })
+})
+
 test('when the last owner goes, the best of those who stay takes his place, and the last one takes the group along', async () => {
   const { people, members, groups, leave } = await groupOf('team', ['owner', 'viewer', 'admin', 'admin'])
   const [owner, viewer, admin, second] = people as [Person, Person, Person, Person]
@@ -120,4 +151,31 @@ test('an invite is for one person: it has a code of its own for a week, and its 
   expect(await listed(member)).toEqual(states.map(status => [status, null]))
   now += 7 * 86_400_000
   expect(await answer('accept', late, await person())).toBe(400)
+})
+
+test('others tick a task and its steps, and change nothing else there; what they did isn’t its maker’s work', async () => {
+  const { id: familyId, people } = await groupOf('family', ['OWNER', 'MEMBER', 'MEMBER'])
+  const [maker, member] = people as [Person, Person]
+  const step = (title: string, completed = false) => ({ title, completed, reminderTime: null })
+  const subtasks = [step('牛奶'), step('鸡蛋')]
+  const { data: id } = await maker<number>('POST /tallora/task/create', { title: '买菜', familyId, subtasks })
+  const told = async () => (await maker<Fields>(`GET /tallora/task/detail?id=${id}`)).data
+  const write = async (user: Person, subtasks: object[], before?: object[]) => {
+    const { code } = await user('PUT /tallora/task/update', {
+      id,
+      subtasks,
+      ...(before && { before: { subtasks: before } }),
+    })
+    return [code, (await told()).subtasks]
+  }
+  const ticked = [step('牛奶', true), step('鸡蛋')]
+  expect(await write(member, [step('牛奶', true), step('鸡'), step('糖')])).toEqual([0, ticked])
+  // he had another list before him than there was, and says so
+  expect(await write(member, [step('盐', true)], [step('盐')])).toEqual([0, ticked])
+
+  await member(`PUT /tallora/task/status?id=${id}&status=2`)
+  const done = async () => (await maker<Fields>('GET /tallora/insights/productivity')).data.completedTasks
+  expect([(await told()).status, await done()]).toEqual([2, 0])
+  for (const status of [0, 2]) await maker(`PUT /tallora/task/status?id=${id}&status=${status}`)
+  expect(await done()).toBe(1)
 })

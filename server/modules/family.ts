@@ -1,4 +1,5 @@
 import type { GroupRole } from '#core/group'
+import { localTime } from '#core/zone'
 import { sql } from '../database'
 import { id, oneOf, text, whole } from '../fields'
 import { groups, members } from '../groups'
@@ -16,9 +17,10 @@ import {
   join,
   newCode,
   opened,
+  openedBy,
   removeGroup,
 } from '../membership'
-import { houseOf, localTime, type Owner } from '../owner'
+import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
@@ -37,19 +39,22 @@ const invites = records(
     inviterId: id,
     status: oneOf('PENDING', 'ACCEPTED', 'REJECTED'),
     expires: whole,
+    /** The family's, when it was made. */
+    removals: whole,
   },
-  { index: ['code'], days: 60 },
+  { backup: false, index: ['code'], days: 60 },
 )
 type Invite = Row<typeof invites.fields>
 
-const isPending = ({ at }: Owner, { status, expires }: Invite) => status === 'PENDING' && expires > at
+const isPending = (user: Owner, { status, expires, familyId: groupId, removals }: Invite) =>
+  status === 'PENDING' && expires > user.at && openedBy(houseOf(user), { groupId, removals }) !== undefined
 function pendingWith(user: Owner, code: string) {
   const invite = invites.first(houseOf(user), { code })
   return invite && isPending(user, invite) ? invite : undefined
 }
 
 /** The number is told to nobody but him who typed it. */
-function aboutInvite(user: Owner, { code, phone, expires, ...invite }: Invite) {
+function aboutInvite(user: Owner, { code, phone, expires, removals: _, ...invite }: Invite) {
   const { status, inviterId, updateTime } = invite
   return {
     ...invite,
@@ -131,9 +136,9 @@ export default routes('/tallora/family', groupCalls('family'), {
     keepsNoAnswer: true,
     query: { ...family, phone: mobile.required },
     run({ user, house, query: { familyId, phone } }) {
-      enter(user, 'family', familyId)
+      const { removals } = enter(user, 'family', familyId).group
       if (invites.count(house, { familyId }) >= mostInvites) refuse('邀请太多了，请过几天再试')
-      const about = { familyId, phone, inviterId: user.id, code: newCode(), expires: house.at + openFor }
+      const about = { familyId, phone, inviterId: user.id, code: newCode(), expires: house.at + openFor, removals }
       return aboutInvite(user, invites.get(house, invites.create(house, about)))
     },
   },

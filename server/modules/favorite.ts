@@ -2,11 +2,11 @@ import { id, list } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
+import { priceNow } from '../shop/discounts'
 import { footprints } from '../shop/footprints'
-import { priceNow } from './discount'
 import { skus, spus } from './spu'
 
-const favorites = records('favorite', { spuId: id.about('spu') }, { unique: ['spuId'] })
+const favorites = records('favorite', { spuId: id.about('spu') }, { backup: false, unique: ['spuId'] })
 
 /** A page of goods that somebody keeps or has seen, each as it is now. */
 function goodsPage(house: Owner, user: Owner, marks: typeof favorites, asked: object) {

@@ -1,9 +1,11 @@
 import { verdict } from '#core/change'
 import {
   canMove,
+  endForNext,
   type FocusMove,
   focusEnd,
   focusEndsAt,
+  focusFields,
   focusGrace,
   focusLook,
   focusStatus,
@@ -11,10 +13,11 @@ import {
   normalizeFocus,
 } from '#core/focus'
 import { focusFigures } from '#core/focus-figures'
+import { localTime } from '#core/zone'
 import { sql } from '../database'
-import { anything, dateTime, id, oneOf, text, whole, within } from '../fields'
+import { anything, dateTime, flag, id, oneOf, whole } from '../fields'
 import { summary } from '../long'
-import { localTime, type Owner } from '../owner'
+import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { reminds } from '../reminders'
@@ -25,12 +28,7 @@ const { open, running, paused, completed, cancelled } = focusStatus
 export const sessions = records(
   'focus',
   {
-    /** Sessions outlive their task. */
-    taskId: id.or(null).tiedTo('task', { taskTitle: 'title' }),
-    taskTitle: text(200).named('事项标题'),
-    mode: oneOf('pomodoro', 'shortBreak', 'longBreak', 'custom').named('模式'),
-    plannedDuration: within(1, 1440).or(25).named('计划时长'),
-    notes: text(500).named('备注').byHand,
+    ...focusFields,
     /** Only moves change what follows. */
     status: oneOf(open, running, paused, completed, cancelled).locked,
     startTime: dateTime.locked,
@@ -53,12 +51,15 @@ export const sessions = records(
 )
 type Session = ReturnType<typeof sessions.get>
 
+const clockOf = (user: Owner) => (at: number) => localTime(at, user.zone)
 const move = (user: Owner, session: Session, name: FocusMove) =>
-  sessions.update(
-    user,
-    session.id,
-    moveFocus(normalizeFocus(session), name, user.at, at => localTime(at, user.zone)),
-  )
+  sessions.update(user, session.id, moveFocus(normalizeFocus(session), name, user.at, clockOf(user)))
+
+function start(user: Owner, session: Session) {
+  for (const other of sessions.find(user, sql`status IN ${[running, paused]} AND startTime <= ${user.now}`))
+    sessions.update(user, other.id, endForNext(normalizeFocus(other), user.at, clockOf(user)) ?? {})
+  return move(user, session, 'start')
+}
 
 /** Where no open app has completed it, and told its end by itself. */
 reminds('FOCUS', user =>
@@ -75,13 +76,10 @@ const route = (name: FocusMove) => ({
     const session = sessions.device.get(user, query.id)
     if (session.status === leadsTo[name]) return session // another device was faster
     // a pause from a tunnel stops no session that another device has resumed since
-    const [at, , by] = sessions.written(user, session.id).status ?? [0, 0, '']
+    const [at, , by] = sessions.signaturesOf(user, session.id).status ?? [0, 0, '']
     const isLate = by !== user.device?.id && at > user.at
     if (isLate || !canMove(session, name)) refuse('这次专注的状态已经变了', verdict.unread)
-    if (name === 'start')
-      for (const other of sessions.find(user, sql`status IN ${[running, paused]} AND startTime <= ${user.now}`))
-        move(user, other, 'cancel')
-    return move(user, session, name)
+    return name === 'start' ? start(user, session) : move(user, session, name)
   },
 })
 
@@ -90,6 +88,17 @@ const figuresOf = (user: Owner, find: () => Iterable<Session>) =>
 const ofToday = (user: Owner) => sessions.each(user, sql`startTime >= ${user.today}`)
 
 export default routes('/tallora/focus-session', sessions.crud, {
+  /** One that starts as soon as it is made comes as one write. */
+  'POST /create': {
+    query: { start: flag },
+    body: sessions.sent,
+    run({ user, query, body }) {
+      const id = sessions.device.create(user, body)
+      const session = sessions.get(user, id)
+      if (query.start && canMove(session, 'start')) start(user, session)
+      return id
+    },
+  },
   'GET /active': { run: ({ user }) => sessions.first(user, { status: [running, paused] }) },
   'GET /today': { run: ({ user }) => ofToday(user) },
   'GET /completed': { run: ({ user }) => sessions.each(user, { status: completed }) },

@@ -1,32 +1,17 @@
 import { verdict } from '#core/change'
-import { checkInOn, goalStatus, goalStatusOf, goalTexts, isCheckedIn, takeBackOn } from '#core/goal'
+import { checkInOn, goalFields, goalStatus, goalStatusOf, isCheckedIn, takeBackOn } from '#core/goal'
 import { action, type Trigger } from '../actions'
 import { sql } from '../database'
-import { dateTime, day, id, limited, list, number, oneOf, text, whole } from '../fields'
+import { dateTime, id, number, text } from '../fields'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { heardAt, mostNotices, reminds } from '../reminders'
 import { routes } from '../routes'
 
-const { title, description } = goalTexts
-
 export const goals = records(
   'goal',
   {
-    title: limited(title).required,
-    description: limited(description),
-    targetValue: number.named('目标次数'),
-    currentValue: number.named('完成次数'),
-    checkinRecords: list(day.required, 10_000).named('打卡记录').byHand,
-    unit: text(20).or('次').named('单位'),
-    startDate: day.named('开始日期'),
-    endDate: day.named('结束日期'),
-    status: oneOf(goalStatus.active, goalStatus.completed).named('状态'),
-    checkinType: whole.or(1),
-    category: text(50).or('other').named('分类'),
-    color: text(20).named('颜色'),
-    icon: text(50).or('target'),
-    sortOrder: whole,
+    ...goalFields,
     /** When it last was. */
     reachedTime: dateTime.locked,
   },

@@ -1,10 +1,10 @@
 import { verdict } from '#core/change'
 import { type Day, mondayOf } from '#core/date'
-import { checkInFigures, habitReminder, habitTexts, keptDays, ticksAWeek } from '#core/habit'
+import { checkInFields, checkInFigures, habitFields, habitReminder, isWeekDone, keptDays } from '#core/habit'
 import { habitDashboard } from '#core/habit-dashboard'
 import { dueWithin, habitReminders } from '#core/reminder'
 import { sql } from '../database'
-import { day, flag, id, limited, oneOf, text, time, whole, within } from '../fields'
+import { day, flag, id, time, whole } from '../fields'
 import { summary } from '../long'
 import type { Owner } from '../owner'
 import { records } from '../records'
@@ -12,24 +12,10 @@ import { refuse } from '../refusal'
 import { reminds } from '../reminders'
 import { routes } from '../routes'
 
-const { title, description } = habitTexts
-
 export const habits = records(
   'habit',
   {
-    title: limited(title).required,
-    description: limited(description),
-    category: oneOf('other', 'health', 'study', 'work', 'exercise', 'reading', 'life').named('分类'),
-    icon: text(500).named('图标'),
-    color: text(20).named('颜色'),
-    frequency: within(1, 6).named('频率'),
-    targetDays: within(1, 100_000).or(30).named('目标天数'),
-    startDate: day.named('开始日期'),
-    endDate: day.named('结束日期'),
-    triggerType: within(1, 4).named('触发类型'),
-    triggerConfig: text(500).named('触发设置').withIds,
-    status: oneOf('active', 'paused', 'archived').named('状态'),
-    sortOrder: whole,
+    ...habitFields,
     /** By these the habit reminds. */
     reminderTime: time.locked,
     reminderEnabled: flag.locked,
@@ -46,16 +32,12 @@ export const habits = records(
 export const checkIns = records(
   'habitCheckIn',
   {
-    habitId: id.partOf('habit'),
-    day: day.named('日期').required,
-    remark: text(500).named('备注').byHand,
-    mood: within(1, 7).or(null).named('心情'),
+    ...checkInFields,
     /** When it last was, in milliseconds. */
     tickedAt: whole.locked,
   },
   {
     offline: true,
-    one: ['habitId', 'day'],
     derive: (_user, now, before) => ({ habitId: (before ?? now).habitId, day: (before ?? now).day }),
   },
 )
@@ -75,9 +57,10 @@ const withFigures = (user: Owner, id: number) => {
 reminds('HABIT', (user, span) => {
   const active = habits.find(user, { status: 'active', reminderEnabled: true })
   return dueWithin(habitReminders(active, user.today), span).filter(({ id }) => {
-    const enough = ticksAWeek(active.find(habit => habit.id === id)?.frequency ?? 0)
+    const { frequency = 0 } = active.find(habit => habit.id === id) ?? {}
     const ofWeek = checkIns.find(user, sql`habitId = ${id} AND day BETWEEN ${mondayOf(user.today)} AND ${user.today}`)
-    return !(enough && ofWeek.length >= enough) && ofWeek.every(({ day }) => day !== user.today)
+    const days = ofWeek.map(({ day }) => day)
+    return !days.includes(user.today) && !isWeekDone(frequency, days, user.today)
   })
 })
 

@@ -14,16 +14,17 @@ import {
 } from '#core/insight'
 import { taskStatus } from '#core/task'
 import { sql } from '../database'
-import { countDays } from '../days'
+import { recordsIn } from '../days'
 import { day, id, oneOf, text } from '../fields'
 import { summary } from '../long'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
+import { survey } from '../survey'
 import { entries } from './account'
 import { goals } from './goal'
 import { checkIns, habits } from './habit'
-import { tasks } from './task'
+import { isDoneByHimself, tasks } from './task'
 
 const [unread, read] = [0, 1]
 
@@ -37,7 +38,11 @@ const insights = records(
     /** The Monday of the week that it was made in. */
     week: day,
   },
-  { filters: ['category'], index: ['week'] },
+  { backup: false, filters: ['category'], index: ['week'] },
+)
+
+const findInsights = survey('insights', (user: Owner) =>
+  insightsOf(recordsIn(user, { from: firstCompared(user.today), to: user.today }), user.today),
 )
 
 /** What is unusual follows from bookings and check-ins. */
@@ -58,12 +63,10 @@ export default routes('/tallora/insights', {
   'GET /list': {
     query: insights.asked,
     /** The first one in a week who asks finds what is new. */
-    prepare: async call => {
-      const { user, query } = call
+    prepare: async ({ user, query }) => {
       const week = mondayOf(user.today)
       const isMade = () => insights.first(user, { week }) !== undefined
-      const days = { from: firstCompared(user.today), to: user.today }
-      const found = isMade() ? [] : await countDays(call, days, records => insightsOf(records, user.today))
+      const found = isMade() ? [] : await findInsights(user, {})
       return () => {
         if (!isMade()) for (const insight of found.reverse()) insights.create(user, { ...insight, week })
         return insights.list(user, query)
@@ -80,7 +83,7 @@ export default routes('/tallora/insights', {
   'GET /productivity': {
     run({ user }) {
       const [first, last] = [firstLookedAt(user.today), user.today]
-      const isDone = sql`status = ${taskStatus.done} AND completeTime >= ${first} AND completeTime < ${addDays(last, 1)}`
+      const isDone = sql`${isDoneByHimself} AND completeTime >= ${first} AND completeTime < ${addDays(last, 1)}`
       const isDue = sql`coalesce(endDate, date(dueDate)) BETWEEN ${first} AND ${last}`
       const isOpen = sql`status IN ${[taskStatus.open, taskStatus.doing]}`
       return summary(

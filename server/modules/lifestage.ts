@@ -17,15 +17,19 @@ const texts = {
 }
 const settings = anything(10_000).or({}).named('模块配置')
 
-const profiles = records('lifeStageProfile', {
-  lifeStage: noStage,
-  ...texts,
-  isPrimary: flag,
-  enabledModules: modules,
-  moduleSettings: settings,
-  startDate: day,
-  archiveDate: day,
-})
+const profiles = records(
+  'lifeStageProfile',
+  {
+    lifeStage: noStage,
+    ...texts,
+    isPrimary: flag,
+    enabledModules: modules,
+    moduleSettings: settings,
+    startDate: day,
+    archiveDate: day,
+  },
+  { backup: '人生阶段' },
+)
 
 const choices = {
   transitionType: text(30),
@@ -47,7 +51,7 @@ const fields = {
   isCompleted: flag,
 }
 /** Changes from one stage to another. The one that isn't completed is a draft, and a user has one at most. */
-const transitions = records('lifeStageTransition', fields)
+const transitions = records('lifeStageTransition', fields, { backup: '人生阶段转换' })
 
 /** Clients know some of it by either of two names. */
 const about = (transition: Row<typeof fields>) => ({
@@ -112,7 +116,8 @@ export default routes('/tallora/lifestage', {
     run: ({ user, body: { isCompleted = false, ...draft } }) => {
       const known = transitions.first(user, { isCompleted: false })?.id
       const id = known ?? transitions.create(user, { fromStage: current(user)?.lifeStage ?? '' })
-      const saved = about(transitions.update(user, id, draft))
+      transitions.device.update(user, id, draft)
+      const saved = about(transitions.get(user, id))
       if (isCompleted) transitions.remove(user, id)
       return { ...saved, isCompleted }
     },

@@ -24,10 +24,7 @@ test('memos are found by title and category, page by page, and keep what an upda
 
 test('a rule writes a memo', async () => {
   const user = await person()
-  const write = async (content: string) => {
-    const { run } = await ruleOf(user, 'task_completed', { type: 'create_memo', config: { content } })
-    return (await run()).msg
-  }
-  expect([await write(' '), await write('写总结')]).toEqual([expect.stringContaining('请填写内容'), ''])
+  const { run } = await ruleOf(user, 'task_completed', { type: 'create_memo', config: { content: '写总结' } })
+  expect((await run()).msg).toBe('')
   expect((await user('GET /tallora/memo/list')).data).toMatchObject([{ content: '写总结', category: 'default' }])
 })

@@ -69,6 +69,36 @@ test('a task and its open subtasks remind once, at their time; a done one and a 
   expect(await told()).toHaveLength(3)
 })
 
+test('whoever is given another’s task is told, and reminded as its maker is', async () => {
+  at('2027-02-01T18:00:00')
+  const [mother, father, child] = [await someone(), await someone(), await someone()]
+  await mother.user('PUT /member/user/update', { nickname: '妈妈' })
+  const { data } = await mother.user<{ id: number; inviteCode: string }>('POST /tallora/family/create', { name: '家' })
+  const familyId = data.id
+  for (const { user } of [father, child]) await user(`POST /tallora/family/accept-invite?inviteCode=${data.inviteCode}`)
+  const { data: members } = await mother.user<{ id: number }[]>(`GET /tallora/family/members?familyId=${familyId}`)
+  const [own, his, its] = members.map(({ id }) => id)
+  const dues = { dueDate: '2027-02-02T10:00:00', repeatType: 1, familyId }
+  const id = await mother.create('task', task('买菜', '2027-02-02T09:00:00', { ...dues, assigneeId: his }))
+  const assign = (user: typeof mother, assigneeId?: number) => user.user('PUT /tallora/task/update', { id, assigneeId })
+  await mother.user('PUT /tallora/task/update', { id, title: '买菜', assigneeId: his })
+  expect(await father.unread()).toMatchObject([
+    { type: 'TASK', title: '买菜', content: '妈妈 把它交给了你 · 2月2日 10:00 截止', relatedId: String(id) },
+  ])
+  await assign(mother, own)
+  await assign(child, its) // he took it on himself
+  await assign(child, his)
+  expect([await mother.told(), await child.told()]).toEqual([[], []])
+  const heard = async () => [await mother.told(), await father.told(), await child.told()].map(({ length }) => length)
+  at('2027-02-02T09:00:10')
+  expect(await heard()).toEqual([1, 3, 0])
+  at('2027-02-03T09:00:10') // it repeats, and is still to be done
+  expect(await heard()).toEqual([2, 4, 0])
+  await father.user(`POST /tallora/family/leave?familyId=${familyId}`)
+  at('2027-02-04T09:00:10')
+  expect(await heard()).toEqual([3, 4, 0])
+})
+
 test('what fell due on a phone without a network is told when it arrives, unless it was past when it was written', async () => {
   at('2027-02-02T10:20:00')
   const { told, create } = await someone()

@@ -17,13 +17,13 @@ const fields = {
   skipped: flag.locked,
   completedAt: dateTime.locked,
 }
-const guides = records('onboarding', fields)
+const guides = records('onboarding', fields, { backup: false })
 
 /** How often a feature was opened. */
 const usages = records(
   'featureUsage',
   { featureCode: text(50).named('功能').required, count: whole, isDiscovered: flag },
-  { unique: ['featureCode'] },
+  { backup: false, unique: ['featureCode'] },
 )
 const usageOf = (user: Owner, featureCode: string) =>
   usages.first(user, { featureCode }) ?? usages.get(user, usages.create(user, { featureCode }))

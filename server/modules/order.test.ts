@@ -78,7 +78,7 @@ test('each line of a completed order gets one comment, and the shop replies', as
   })
   expect((await comment(ann, items[2]!.id, { anonymous: true })).code).toBe(0)
   expect(await detail(ann, id)).toMatchObject({ commentStatus: false })
-  shop('agree', (await ann.ask<AfterSale>(`GET /trade/after-sale/get?id=${request}`)).data.no)
+  shop('agree', (await ann.ask<AfterSale>(`GET /trade/after-sale/get?id=${request}`)).data.no, '确认')
   expect(await detail(ann, id)).toMatchObject({ commentStatus: true, items: [{ commentStatus: true }, {}, {}] })
   expect(await ordersOf(ann, '&status=30&commentStatus=false')).toEqual([])
 

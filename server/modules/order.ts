@@ -11,8 +11,13 @@ import { whyHeld } from '../shop/events'
 import { cancelOrder, expressTracks, hideOrder, makeOrder, orderItems, orders, receiveOrder } from '../shop/orders'
 import { asked } from '../shop/prices'
 
-const shown = (order: TradeOrder): MembersOrder => ({
+/** A group that isn't complete yet may fetch nothing: its members have no code. */
+const codeOf = (member: Owner, order: TradeOrder) =>
+  order.status === orderStatus.paid && whyHeld(member, order, 'handOut') ? '' : order.pickUpVerifyCode
+
+const shown = (member: Owner, order: TradeOrder): MembersOrder => ({
   ...order,
+  pickUpVerifyCode: order.pickUpVerifyCode && codeOf(member, order),
   payStatus: order.payTime > 0,
   payChannelName: lookUp(payChannelNames, order.payChannelCode) ?? '',
   productCount: order.items.reduce((sum, { count }) => sum + count, 0),
@@ -24,7 +29,7 @@ function detail(member: Owner, id: number) {
   const items = orderItems.find(member, { orderId: id }, { order: sql`id` })
   const isOpen = order.status !== orderStatus.unpaid && order.status !== orderStatus.closed
   const why = isOpen && whyHeld(member, { ...order, items }, 'refundItem')
-  return shown({ ...order, items: items.map(item => ({ ...item, ...(why && { status_text: why }) })) })
+  return shown(member, { ...order, items: items.map(item => ({ ...item, ...(why && { status_text: why }) })) })
 }
 
 export default routes('/trade/order', {
@@ -34,7 +39,7 @@ export default routes('/trade/order', {
       const { list, total } = orders.page(user, query, sql`NOT isHidden`)
       const all = orderItems.find(user, { orderId: list.map(({ id }) => id) }, { order: sql`id` })
       const items = new Map(groupBy(all, ({ orderId }) => orderId))
-      return { list: list.map(order => shown({ ...order, items: items.get(order.id) ?? [] })), total }
+      return { list: list.map(order => shown(user, { ...order, items: items.get(order.id) ?? [] })), total }
     },
   },
   'GET /get-detail': { query: { id }, run: ({ user, query }) => detail(user, query.id) },

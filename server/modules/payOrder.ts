@@ -1,8 +1,9 @@
 import { type PayApp, type PayOrder, payApps, payChannelsOf, payStatusAt } from '#core/payOrder'
 import { id, oneOf, text } from '../fields'
 import { routes } from '../routes'
-import { pay, payOrders } from '../shop/paying'
+import { pay, payOrders, whyClosed } from '../shop/paying'
 import { isSimulated } from '../shop/simulated'
+import { memberOf } from '../valued'
 
 export default routes('/pay', {
   /** No data says that there is none. */
@@ -13,7 +14,8 @@ export default routes('/pay', {
       if (!found) return undefined
       const { price, expireTime, appId, merchantOrderId } = found
       const status = payStatusAt(found, house.at)
-      return { id: found.id, no: found.no, status, price, expireTime, appId, merchantOrderId }
+      const closeReason = whyClosed(memberOf(house, user.id), found)
+      return { id: found.id, no: found.no, status, price, expireTime, appId, merchantOrderId, closeReason }
     },
   },
   'POST /order/submit': {

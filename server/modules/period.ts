@@ -1,46 +1,28 @@
 import { addDays } from '#core/date'
 import { addMonths, dayTitle, monthOf } from '#core/month'
-import { mergeSymptoms, normalizePeriod, type PeriodRecord, periodTexts } from '#core/period'
+import { normalizePeriod, type PeriodRecord, periodFields } from '#core/period'
 import { predictPeriod } from '#core/period-cycle'
 import { normalizePeriodSettings } from '#core/period-settings'
 import { moodPatterns, periodTrends, summarizePeriods, symptomPatterns } from '#core/period-summary'
 import { daysAt, periodReminders } from '#core/reminder'
 import { fieldsOf } from '#core/value'
-import { day, limited, text, whole, within } from '../fields'
+import { day, firstYear, lastYear, within } from '../fields'
 import { summary } from '../long'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { reminds } from '../reminders'
 import { routes } from '../routes'
 
-const { remark, notes } = periodTexts
-
-const periods = records(
-  'period',
-  {
-    startDate: day.named('开始日期').required,
-    endDate: day.named('结束日期'),
-    cycle: whole.named('周期天数'),
-    duration: whole.named('持续天数'),
-    symptoms: text(1000).named('症状').merging(mergeSymptoms).byHand,
-    remark: limited(remark),
-    nextPredictedDate: day,
-    intensity: whole,
-    mood: whole.or(2),
-    notes: limited(notes),
-  },
-  {
-    offline: true,
-    one: ['startDate'], // it begins once, on whichever devices that was written down
-    encrypted: '生理期记录',
-    title: ({ startDate, endDate }) => `${dayTitle(startDate)}${endDate ? ` - ${dayTitle(endDate)}` : ' 开始'}`,
-    most: 1000,
-  },
-)
+const periods = records('period', periodFields, {
+  offline: true,
+  encrypted: '生理期记录',
+  title: ({ startDate, endDate }) => `${dayTitle(startDate)}${endDate ? ` - ${dayTitle(endDate)}` : ' 开始'}`,
+  most: 1000,
+})
 
 /** What follows from all of them. */
-const from = (user: Owner, tell: (all: PeriodRecord[]) => unknown) =>
-  summary(() => periods.each(user), normalizePeriod, tell)
+const from = (user: Owner, sumUp: (all: PeriodRecord[]) => unknown) =>
+  summary(() => periods.each(user), normalizePeriod, sumUp)
 
 reminds('PERIOD', (user, span, config) => {
   const chosen = normalizePeriodSettings(fieldsOf(config).periodReminders)
@@ -50,7 +32,7 @@ reminds('PERIOD', (user, span, config) => {
   return prediction ? periodReminders(prediction, chosen) : []
 })
 
-const month = { year: within(1900, 2100).named('年份').required, month: within(1, 12).named('月份').required }
+const month = { year: within(firstYear, lastYear).named('年份').required, month: within(1, 12).named('月份').required }
 const monthly = {
   query: month,
   run: ({ user, query }: { user: Owner; query: { year: number; month: number } }) =>

@@ -18,7 +18,7 @@ export const pickUpStores = records(
     openingTime: text(5),
     closingTime: text(5),
   },
-  { order: sql`id` },
+  { backup: false, order: sql`id` },
 )
 
 export default routes('/trade/delivery/pick-up-store', {

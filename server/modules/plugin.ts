@@ -1,7 +1,7 @@
 import { verdict } from '#core/change'
 import { finder } from '#core/value'
-import { sql } from '../database'
 import { flag, id, number, oneOf, text, whole } from '../fields'
+import { figureOf } from '../figures'
 import type { Owner } from '../owner'
 import { paging, placeOf } from '../paging'
 import { catalogue, ownPlugins } from '../plugins'
@@ -16,22 +16,21 @@ type Plugin = (typeof all)[number]
 const installations = records(
   'pluginInstallation',
   { pluginId: id, isInstalled: flag, isDownloaded: flag },
-  { unique: ['pluginId'], most: 100 },
+  {
+    backup: false,
+    unique: ['pluginId'],
+    most: 100,
+    counted: { by: 'pluginId', sums: ['isInstalled', 'isDownloaded'] },
+  },
 )
 /** What everybody's installations add to the samples' own figures. */
-function withFigures({ db }: Owner, plugins: readonly Plugin[]) {
-  const counts = db.all<{ pluginId: number; downloads: number; installs: number }>(
-    sql`SELECT pluginId, total(isDownloaded) AS downloads, total(isInstalled) AS installs
-      FROM pluginInstallation GROUP BY pluginId`,
-  )
-  return plugins.map(plugin => {
-    const { downloads = 0, installs = 0 } = counts.find(({ pluginId }) => pluginId === plugin.id) ?? {}
-    return {
-      ...plugin,
-      downloadCount: plugin.downloadCount + downloads,
-      installCount: plugin.installCount + installs,
-    }
-  })
+function withFigures(user: Owner, plugins: readonly Plugin[]) {
+  const sum = (plugin: Plugin, name: string) => figureOf(user, installations.kind, plugin.id, name)
+  return plugins.map(plugin => ({
+    ...plugin,
+    downloadCount: plugin.downloadCount + sum(plugin, 'isDownloaded'),
+    installCount: plugin.installCount + sum(plugin, 'isInstalled'),
+  }))
 }
 const pluginWith = (id: number) => all.find(plugin => plugin.id === id) ?? refuse(missing, verdict.gone)
 

@@ -18,6 +18,8 @@ test('a line is read on the day of whoever wrote it, and becomes a task', async 
   expect((await user('POST /tallora/quick-input/quick-create', { ...lunch, type: 'task' }, zone)).data).toMatchObject({
     priority: 4,
   })
+  const several = { input: '记账 油费300 高速费45' }
+  expect((await user('POST /tallora/quick-input/quick-create', several)).msg).toBe('一次只能记一笔，请分开记')
   expect((await user('POST /tallora/quick-input/parse', { input: '5'.repeat(501) })).msg).toBe('内容最多 500 个字')
 })
 

@@ -1,6 +1,6 @@
 import type { DateTime } from '#core/date'
 import { readLine } from '#core/line'
-import { bookingOfLine } from '#core/line-booking'
+import { bookingsOfLine } from '#core/line-booking'
 import { taskOfLine } from '#core/line-task'
 import { buildTaskPayload } from '#core/task'
 import { dueTimeOf } from '#core/task-due'
@@ -8,6 +8,7 @@ import { parseList } from '#core/value'
 import { sql } from '../database'
 import { text, within } from '../fields'
 import type { Owner } from '../owner'
+import { refuse } from '../refusal'
 import { routes } from '../routes'
 import { bookEntry } from './account'
 import { tasks } from './task'
@@ -16,10 +17,13 @@ const line = { input: text(500).named('内容').required, type: text(20) }
 
 /** Whoever doesn't say that it is a task, and names a price, has spent or earned it. */
 function read({ input, type }: { input: string; type: string }, now: DateTime) {
-  const { command, record } = readLine(input, now)
+  const reading = readLine(input, now)
   const isPriced = !type && /[元块¥￥]/.test(input)
-  const booking = command === 'add_account' ? record : isPriced ? bookingOfLine(input, now) : undefined
-  return booking ? { booking } : { task: command === 'add_task' ? record : taskOfLine(input, now) }
+  const isBooked = reading.command === 'add_account'
+  const bookings = isBooked ? reading.bookings : isPriced ? bookingsOfLine(input, now) : []
+  if (!bookings || bookings.length > 1) refuse('一次只能记一笔，请分开记')
+  const [booking] = bookings
+  return booking ? { booking } : { task: reading.command === 'add_task' ? reading.record : taskOfLine(input, now) }
 }
 
 interface Suggestion {

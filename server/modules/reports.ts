@@ -3,37 +3,44 @@ import { type Day, daysBetween } from '#core/date'
 import { endOfMonth } from '#core/month'
 import { monthlyTitle, reportFigures, weeklyTitle } from '#core/report'
 import { sql } from '../database'
-import { countDays } from '../days'
-import { anything, day, id, oneOf, text, within } from '../fields'
+import { type Days, recordsIn } from '../days'
+import { anything, day, firstYear, id, lastYear, oneOf, text, within } from '../fields'
+import type { Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
-import { type Call, routes } from '../routes'
+import { routes } from '../routes'
+import { survey } from '../survey'
 
 /** Counts and sums alone: none of the user's words, and nothing about his health. */
-const reports = records('report', {
-  type: oneOf('weekly', 'monthly'),
-  title: text(100),
-  startDate: day,
-  endDate: day,
-  figures: anything(1000),
-  /** Whoever knows it sees the report. */
-  token: text(100),
-})
+const reports = records(
+  'report',
+  {
+    type: oneOf('weekly', 'monthly'),
+    title: text(100),
+    startDate: day,
+    endDate: day,
+    figures: anything(1000),
+    /** Whoever knows it sees the report. */
+    token: text(100),
+  },
+  { backup: false },
+)
 type Report = ReturnType<typeof reports.get>
 
-const about = ({ id, type, title, createTime }: Report) => ({ id, type, title, generatedAt: createTime })
-const whole = (report: Report) => {
-  const { startDate, endDate, figures } = report
-  return { ...about(report), startDate, endDate, figures }
-}
+const about = ({ id, type, title, startDate, endDate, createTime }: Report) => ({
+  id,
+  type,
+  title,
+  startDate,
+  endDate,
+  generatedAt: createTime,
+})
+const whole = (report: Report) => ({ ...about(report), figures: report.figures })
 
-async function generate(
-  call: Call<object, object, false>,
-  report: { type: Report['type']; title: string; startDate: Day; endDate: Day },
-) {
-  const { user } = call
-  const { startDate: from, endDate: to } = report
-  const figures = await countDays(call, { from, to }, found => reportFigures(found, user.today))
+const figuresOf = survey('report', (user: Owner, days: Days) => reportFigures(recordsIn(user, days), user.today))
+
+async function generate(user: Owner, report: { type: Report['type']; title: string; startDate: Day; endDate: Day }) {
+  const figures = await figuresOf(user, { from: report.startDate, to: report.endDate })
   return () => whole(reports.get(user, reports.create(user, { ...report, figures })))
 }
 
@@ -49,20 +56,19 @@ export default routes('/tallora/reports', {
   },
   'POST /weekly': {
     body: { startDate: day.named('开始日期').required, endDate: day.named('结束日期').required },
-    prepare(call) {
-      const { startDate, endDate } = call.body
+    prepare({ user, body: { startDate, endDate } }) {
       const days = daysBetween(startDate, endDate)
       if (days < 0) refuse('结束日期不能早于开始日期')
       if (days > 365) refuse('一份报告最长一年')
-      return generate(call, { type: 'weekly', title: weeklyTitle(startDate, endDate), startDate, endDate })
+      return generate(user, { type: 'weekly', title: weeklyTitle(startDate, endDate), startDate, endDate })
     },
   },
   'POST /monthly': {
-    body: { year: within(1970, 2999).named('年份').required, month: within(1, 12).named('月份').required },
-    prepare(call) {
-      const month = `${call.body.year}-${String(call.body.month).padStart(2, '0')}`
+    body: { year: within(firstYear, lastYear).named('年份').required, month: within(1, 12).named('月份').required },
+    prepare({ user, body }) {
+      const month = `${body.year}-${String(body.month).padStart(2, '0')}`
       const days = { startDate: `${month}-01`, endDate: endOfMonth(month) }
-      return generate(call, { type: 'monthly', title: monthlyTitle(month), ...days })
+      return generate(user, { type: 'monthly', title: monthlyTitle(month), ...days })
     },
   },
   'GET /:id': { query: { id }, run: ({ user, query }) => whole(reports.device.get(user, query.id)) },

@@ -1,11 +1,12 @@
 import { nextSlot, type SeckillActivity, slotOn } from '#core/seckill'
+import { sql } from '../database'
 import { id } from '../fields'
 import type { Owner } from '../owner'
 import { paging } from '../paging'
 import { routes } from '../routes'
 import { cards } from '../shop/cards'
 import { left, sum } from '../shop/lots'
-import { seckills, slotOf, slots } from '../shop/seckills'
+import { type seckills, seckillsNow, slotOf, slots } from '../shop/seckills'
 
 /** As it is in one of its slots. */
 function told(
@@ -35,7 +36,7 @@ export default routes(
       open: true,
       query: { ...paging, configId: id },
       run: ({ house, query: { configId, ...page } }) =>
-        cards(house, seckills.find(house, { configId }), page, activity => {
+        cards(house, seckillsNow(house, sql`configId = ${configId}`), page, activity => {
           const { id, spuId, stock, totalStock, products } = told(
             house,
             activity,
@@ -49,7 +50,7 @@ export default routes(
       open: true,
       query: { id },
       run({ house, query }) {
-        const activity = seckills.first(house, query)
+        const [activity] = seckillsNow(house, sql`id = ${query.id}`)
         return activity && told(house, activity, nextSlot(house.at, slotOf(house, activity)))
       },
     },

@@ -1,31 +1,19 @@
-import { semesterTexts } from '#core/semester'
-import { day, flag, id, limited } from '../fields'
+import { semesterFields, takesPlace } from '#core/semester'
+import { id } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
 
-const semesters = records(
-  'semester',
-  {
-    name: limited(semesterTexts.name).required,
-    startDate: day.named('开始日期'),
-    endDate: day.named('结束日期'),
-    remark: limited(semesterTexts.remark),
-    isCurrent: flag,
-    isArchived: flag,
+const semesters = records('semester', semesterFields, {
+  offline: true,
+  most: 500,
+  title: semester => semester.name,
+  derive(user, now, before) {
+    if (takesPlace(now, before)) endCurrent(user)
+    return {}
   },
-  {
-    offline: true,
-    most: 500,
-    title: semester => semester.name,
-    derive(user, now, before) {
-      if (now.isCurrent && !before?.isCurrent) endCurrent(user)
-      return {}
-    },
-  },
-)
+})
 
-/** One at most is the current one. */
 function endCurrent(user: Owner): void {
   for (const { id } of semesters.find(user, { isCurrent: true })) semesters.update(user, id, { isCurrent: false })
 }

@@ -11,19 +11,23 @@ const pageSettings = new Field<string>(
   'TEXT',
   value => (typeof value === 'string' && value.length <= 10_000 && isRecord(parseJson(value)) ? value : undefined),
   '{}',
-)
+).json
 
-export const settings = records('setting', {
-  themeCode: text(100).named('主题'),
-  theme: text(100).or('light').named('主题'),
-  weekStart: oneOf('mon', 'sun').named('每周起始日'),
-  syncEnabled: flag.or(true).named('同步开关'),
-  notifyEnabled: flag.or(true).named('通知开关'),
-  privacyMode: flag.named('隐私密码开关'),
-  reminderConfig: pageSettings.named('提醒设置'),
-  homeWidgets: pageSettings.named('显示设置'),
-  privacyConfig: pageSettings.named('隐私设置'),
-})
+export const settings = records(
+  'setting',
+  {
+    themeCode: text(100).named('主题'),
+    theme: text(100).or('light').named('主题'),
+    weekStart: oneOf('mon', 'sun').named('每周起始日'),
+    syncEnabled: flag.or(true).named('同步开关'),
+    notifyEnabled: flag.or(true).named('通知开关'),
+    privacyMode: flag.named('隐私密码开关'),
+    reminderConfig: pageSettings.named('提醒设置'),
+    homeWidgets: pageSettings.named('显示设置'),
+    privacyConfig: pageSettings.named('隐私设置'),
+  },
+  { backup: false },
+)
 
 export default routes('/tallora/setting', {
   'GET /get': { run: ({ user }) => settings.own(user) },

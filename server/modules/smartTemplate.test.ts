@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Fields } from '#core/value'
+import { newFolder, shopIn } from '../shop/testing'
 import { ruleOf, startServer } from '../testing'
 
 const base = '/tallora/smart-template'
@@ -38,6 +39,23 @@ test('what others made public can be applied and rated, and not changed', async 
 
   await maker(`PUT ${base}/update`, { id, isPublic: false })
   expect([await find(user), (await apply(user, id)).code]).toEqual([undefined, 410])
+})
+
+test('what is taken out of public view stays its maker’s, who hears why, and is shown to nobody again', async () => {
+  const dataDir = newFolder()
+  const { person } = await startServer({ dataDir })
+  const { shop } = shopIn(dataDir, Date.now)
+  const [maker, user] = [await person(), await person()]
+  const { data: id } = await make(maker, { name: '某某是骗子', isPublic: true })
+  expect(shop('published')).toContain(`smartTemplate  ${id}  某某是骗子`)
+  shop('unpublish', 'smartTemplate', String(id), '说人是骗子', '没有证据')
+  expect(shop('published')).not.toContain('某某')
+  expect((await apply(user, id)).code).toBe(410)
+  expect(await listOf(maker, '/tallora/notification/list')).toMatchObject([{ content: /说人是骗子 没有证据/ }])
+  expect((await maker(`PUT ${base}/update`, { id, isPublic: true })).msg).toContain('管理员已停止公开')
+  await maker(`PUT ${base}/update`, { id, name: '防骗' })
+  const mine = (await listOf(maker, `${base}/list`)).find(each => each.id === id)
+  expect(mine).toMatchObject({ name: '防骗', isPublic: false })
 })
 
 test('the server brings templates of all types, with variables, and each can be applied', async () => {

@@ -1,16 +1,23 @@
-import { longestValue, recordFrom, templateCategories, templateTexts, templateTypes } from '#core/smartTemplate'
+import {
+  type LessonTime,
+  longestValue,
+  recordFrom,
+  templateCategories,
+  templateTexts,
+  templateTypes,
+} from '#core/smartTemplate'
 import { type Fields, isRecord, parseJson } from '#core/value'
 import { sql } from '../database'
-import { Field, flag, id, limited, list, oneOf, text, whole, within } from '../fields'
+import { Field, flag, id, limited, list, oneOf, text, time, whole, within } from '../fields'
 import { kinds } from '../kinds'
 import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { routes } from '../routes'
 import { everybody, votes } from '../sharing'
-import { follow } from './automationRule'
+import { runRules } from './automationRule'
 
-/** A text that holds a record or, where that will do, a list. */
+/** A record or, where that will do, a list. */
 const json = (limit: Parameters<typeof limited>[0], mayBeList = false) =>
   new Field<string>(
     'TEXT',
@@ -20,7 +27,7 @@ const json = (limit: Parameters<typeof limited>[0], mayBeList = false) =>
       return isRecord(said) || (mayBeList && Array.isArray(said)) ? sent : undefined
     },
     '{}',
-  ).named(limit.name)
+  ).named(limit.name).json.byHand
 
 /** They were written on this day: what people make stands before them. */
 const createTime = '2027-01-01T00:00:00'
@@ -100,12 +107,14 @@ const templates = records(
     tags: list(text(20), 10).locked,
   },
   {
+    backup: '智能模板',
     most: 500,
     filters: ['templateType', 'category', 'isPublic', 'isSystem'],
     search: { keyword: ['name', 'description', 'tags'] },
     shared: {
       with: everybody('isPublic'),
       maker: ['name', 'description', 'templateType', 'category', 'templateData', 'variables', 'isPublic', 'icon'],
+      details: ['templateData', 'variables'],
       tells: (reader, { id }) => figuresOf(reader, id),
     },
     makeFirst(user) {
@@ -161,8 +170,12 @@ const favourites = (areNew: boolean) => ({
   run({ user, query: { templateType, category, limit } }: { user: Owner; query: Favourites }) {
     const isMeant = sql`templateType = coalesce(${templateType}, templateType) AND category = coalesce(${category}, category)`
     const isNew = sql`id NOT IN (SELECT recordId FROM smartTemplateUse WHERE owner = ${user.id})`
-    const order = sql`(SELECT total(value) FROM smartTemplateUse WHERE recordId = smartTemplate.id) DESC, id DESC`
-    const found = templates.find({ reader: user }, areNew ? sql`${isMeant} AND ${isNew}` : isMeant, { order, limit })
+    const order = sql`(SELECT amount FROM figure WHERE kind = 'smartTemplateUse' AND record = smartTemplate.id AND name = 'value') DESC, id DESC`
+    const found = templates.find({ reader: user }, areNew ? sql`${isMeant} AND ${isNew}` : isMeant, {
+      order,
+      limit,
+      isList: true,
+    })
     return found.map(template => ({ ...template, ...figuresOf(user, template.id) }))
   },
 })
@@ -173,10 +186,10 @@ interface Favourites {
 }
 
 /** Makes a record by a template. */
-function make(user: Owner, templateId: number, values: Record<string, string>) {
+function make(user: Owner, templateId: number, values: Record<string, string>, lesson: LessonTime) {
   const template = templates.device.get(user, templateId)
   const { templateType: type } = template
-  const record = recordFrom(template, values, user.now)
+  const record = recordFrom(template, values, user.now, lesson)
   const kind = kinds.get(templateTypes.find(({ value }) => value === type)!.kind)!
   if (type === 'DIARY' && kind.find(user, sql`diaryDate = ${record.diaryDate}`, { limit: 1 }).length)
     refuse('该日期已有日记')
@@ -204,13 +217,13 @@ export default routes('/tallora/smart-template', templates.crud, {
   'GET /recommendations-by-type': favourites(true),
   'GET /recommendations-by-category': favourites(true),
   'POST /apply-template': {
-    query: { templateId: id },
+    query: { templateId: id, weekDay: within(1, 7).or(null).named('星期'), startTime: time.named('开始时间') },
     body: given,
     /** Runs the rules that wait for such a record, too: its answer may get lost on the way to the device. */
     prepare: async call => {
-      const made = await call.part(() => make(call.user, call.query.templateId, call.body))
+      const made = await call.part(() => make(call.user, call.query.templateId, call.body, call.query))
       const which = made.type === 'TASK' ? { taskId: made.id, recordId: 0 } : { taskId: 0, recordId: made.id }
-      const rulesRun = await follow(call, { type: `${made.type.toLowerCase()}_created`, ...which })
+      const rulesRun = await runRules(call, { type: `${made.type.toLowerCase()}_created`, ...which })
       return () => ({ ...made, rulesRun })
     },
   },

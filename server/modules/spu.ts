@@ -1,14 +1,15 @@
 import { deliveryTypes, onSale } from '#core/goods'
 import { lookUp } from '#core/value'
-import { sql } from '../database'
+import { type Sql, sql } from '../database'
 import { flag, id, list, oneOf, record, text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { paging, placeOf } from '../paging'
 import { records } from '../records'
 import { routes } from '../routes'
 import { everybody } from '../sharing'
+import { cardPrice, priceNow } from '../shop/discounts'
 import { noteLook } from '../shop/footprints'
-import { withBelow } from './category'
+import { categories, withBelow } from './category'
 
 /** What makes a variant. */
 export const properties = list(record({ propertyName: text(50), valueName: text(50) }).required, 5)
@@ -30,7 +31,7 @@ export const spus = records(
     stock: whole,
     salesCount: whole,
   },
-  { shared: { with: everybody(), maker: [] } },
+  { backup: false, shared: { with: everybody(), maker: [] } },
 )
 
 export const skus = records(
@@ -42,7 +43,7 @@ export const skus = records(
     marketPrice: whole,
     stock: whole,
   },
-  { order: sql`id`, shared: { maker: [] } },
+  { backup: false, order: sql`id`, shared: { maker: [] } },
 )
 
 /** As lists show them: with their variants, without the long text. */
@@ -51,19 +52,34 @@ function forList(house: Owner, found: ReturnType<typeof spus.find>) {
   return found.map(({ description: _, ...spu }) => ({ ...spu, skus: variants.filter(({ spuId }) => spuId === spu.id) }))
 }
 
+/** What can be told of goods with this word: in their name or introduction, their variants, or the categories above them. */
+function has(house: Owner, word: string): Sql {
+  const named = categories.find(house, sql`instr(lower(name), ${word})`).map(({ id }) => id)
+  return sql`(instr(lower(name || ' ' || introduction), ${word}) OR categoryId IN ${withBelow(house, named)}
+    OR EXISTS (SELECT 1 FROM sku, json_each(properties) AS property
+      WHERE sku.owner = spu.owner AND spuId = spu.id AND instr(lower(property.value ->> 'valueName'), ${word})))`
+}
+/** Every word of a search, in whichever order. */
+const hasAll = (house: Owner, keyword: string) =>
+  [...new Set(keyword.toLowerCase().split(/\s+/))]
+    .filter(Boolean)
+    .reduce((all, word) => sql`${all} AND ${has(house, word)}`, sql`TRUE`)
+
 const ids = list(id, 200)
 const orders = {
-  price: [sql`price, id`, sql`price DESC, id`],
   salesCount: [sql`salesCount, id`, sql`salesCount DESC, id`],
   createTime: [sql`id`, sql`id DESC`],
 } as const
 /** What is to be had comes first. */
 const shopsOrder = sql`stock <= 0, id`
+function orderOf({ at }: Owner, sortField: string, sortAsc: boolean) {
+  if (sortField === 'price') return sortAsc ? sql`${cardPrice(at)}, id` : sql`${cardPrice(at)} DESC, id`
+  return lookUp(orders, sortField)?.[sortAsc ? 0 : 1] ?? shopsOrder
+}
 
 export default routes('/product/spu', {
   'GET /page': {
     open: true,
-    reads: ['spu', 'sku', 'productCategory'],
     query: {
       ...paging,
       categoryId: id,
@@ -75,12 +91,11 @@ export default routes('/product/spu', {
     },
     run({ house, query: { categoryId, categoryIds, ids, keyword, sortField, sortAsc, ...asked } }) {
       const within = withBelow(house, categoryId ? [categoryId] : categoryIds)
-      const word = keyword.trim().toLowerCase()
       const where = sql`status = ${onSale}
         AND (${!within.length} OR categoryId IN ${within})
         AND (${!ids.length} OR id IN ${ids})
-        AND instr(lower(name || ' ' || introduction), ${word})`
-      const order = lookUp(orders, sortField)?.[sortAsc ? 0 : 1] ?? shopsOrder
+        AND ${hasAll(house, keyword)}`
+      const order = orderOf(house, sortField, sortAsc)
       const found = spus.find(house, where, { order, ...placeOf(asked) })
       return { list: forList(house, found), total: spus.count(house, where) }
     },
@@ -97,7 +112,12 @@ export default routes('/product/spu', {
     run({ user, house, query }) {
       const spu = spus.first(house, { id: query.id, status: onSale })
       if (spu && user) noteLook(user, spu.id)
-      return spu && { ...spu, skus: skus.find(house, { spuId: spu.id }) }
+      if (!spu) return undefined
+      const { price } = house.db.get<{ price: number }>(
+        sql`SELECT ${cardPrice(house.at)} AS price FROM spu WHERE id = ${spu.id}`,
+      )!
+      const variants = skus.find(house, { spuId: spu.id }).map(sku => ({ ...sku, priceNow: priceNow(house, sku) }))
+      return { ...spu, priceNow: price, skus: variants }
     },
   },
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildTaskPayload, firstDue, firstScreen, normalizeTask } from '#core/task'
+import { buildTaskPayload, firstDue, firstScreen, normalizeTask, type Task } from '#core/task'
 import { type Fields, fieldsOf } from '#core/value'
 import { startServer } from '../testing'
 
@@ -177,4 +177,23 @@ test('a series goes on as somebody wants it who changed a task that was ticked e
     { title: '浇树', status: 2, repeatType: 0, dueDate: '2027-01-02T08:00:00' },
     { id, title: '浇树', status: 2, repeatType: 0, dueDate: '2027-01-01T09:00:00' },
   ])
+})
+
+test('a reminder goes along with its day, whichever app moves that, and can be taken away', async () => {
+  const user = await person()
+  const [dueDate, reminderTime] = ['2027-03-01T09:00:00', '2027-03-01T08:30:00']
+  const { data: id } = await user('POST /tallora/task/create', { title: '开会', dueDate, reminderTime })
+  const after = async (change: object) => {
+    await user('PUT /tallora/task/update', { id, ...change })
+    const { data } = await user<Task>(`GET /tallora/task/detail?id=${id}`)
+    return [data.dueDate, data.reminderTime]
+  }
+  const [moved, reminder] = ['2027-03-05T09:00:00', '2027-03-05T08:30:00']
+  expect(await after({ dueDate: moved })).toEqual([moved, reminder])
+  // an app that still shows the first day, and knows no lead
+  const before = { dueDate, reminderTime }
+  const later = { dueDate: '2027-03-01T10:00:00', reminderTime: '2027-03-01T09:30:00', before }
+  expect(await after(later)).toEqual(['2027-03-05T10:00:00', '2027-03-05T09:30:00'])
+  expect(await after({ reminderTime: null, before: { reminderTime } })).toEqual(['2027-03-05T10:00:00', null])
+  expect(await after({ dueDate: null, reminderTime })).toEqual([null, reminderTime])
 })

@@ -1,64 +1,41 @@
 import { isTempId } from '#core/change'
-import { repeatedReminders, taskReminders } from '#core/reminder'
+import { keptReminder, leadOf } from '#core/lead'
+import { assignedNotice, repeatedReminders, taskReminders } from '#core/reminder'
 import { followTick, seriesFields } from '#core/repeat'
-import { firstScreen, mergeDescriptions, noteOf, taskRepeat, taskStatus, taskTexts } from '#core/task'
+import { firstScreen, taskFields, taskPlan, taskRepeat, taskStatus } from '#core/task'
 import { type Fields, fieldsOf, type Id, parseList } from '#core/value'
 import { action, type Trigger } from '../actions'
 import { type Sql, sql } from '../database'
-import { dateTime, day, flag, id, limited, list, oneOf, record, text, whole, within, words } from '../fields'
-import { markedWith, memberOf } from '../groups'
+import { dateTime, flag, id, list, oneOf, text } from '../fields'
+import { markedWith, memberOf, members } from '../groups'
 import { kinds } from '../kinds'
-import { isUnread, type Written } from '../newer'
-import type { Owner } from '../owner'
+import { person } from '../member/users'
+import { isUnread, type Signature } from '../newer'
+import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { heardAt, mostNotices, reminds } from '../reminders'
+import { asGuest } from '../room'
 import { routes } from '../routes'
+import { notice } from './notification'
 
-const { title, description, tags } = taskTexts
-
-const status = oneOf(0, 1, 2, 3).named('状态')
-
-/** What a template says about the tasks that are made from it, too. */
-export const plan = {
-  title: limited(title).required,
-  description: limited(description).merging(mergeDescriptions, noteOf),
-  priority: within(1, 4).named('优先级'),
-  tags: limited(tags, words),
-  repeatType: oneOf(0, 1, 2, 3).named('重复方式'),
-  repeatInterval: whole.or(1).named('重复间隔'),
-  repeatDays: words(20).named('重复日'),
-  repeatNthDay: whole.or(null).named('重复日'),
-  subtasks: list(
-    record({ title: text(200).named('子任务标题'), completed: flag, reminderTime: dateTime.named('提醒时间') }),
-    100,
-  ).named('子任务').byHand,
-}
+const { status } = taskFields
 
 export const tasks = records(
   'task',
   {
-    ...plan,
-    status,
-    dueDate: dateTime.named('截止日期'),
-    reminderTime: dateTime.named('提醒时间'),
-    endDate: day.named('结束日期'),
-    parentId: id.tiedTo('task'),
-    familyId: id.or(null).tiedTo('group'),
-    teamId: id.or(null).tiedTo('group'),
-    /** Who of the group is to do it: his membership. */
-    assigneeId: id.or(null).tiedTo('member'),
-    repeatEndDate: dateTime.named('重复结束日期'),
-    sortOrder: whole,
+    ...taskFields,
     /** When somebody last set a reminder, its own or a subtask's, and when that was heard here. */
     reminderSetAt: dateTime,
     reminderHeardAt: dateTime,
     /** When it was done; statistics by day and hour live on it. */
     completeTime: dateTime,
+    /** Somebody else ticked it: that says nothing of how busy its maker is. */
+    isDoneByOther: flag,
     /** The task that carries on this one's rule. A device that ticks tells here under which id it shows that one. */
-    next: text(100).tiedTo('task'),
+    next: text(100).chosen.tiedTo('task'),
     /** How the server made it, to tell whether anyone has changed it since. */
-    madeAs: text(8),
+    madeAs: text(8).chosen,
     /** Made by an automation rule: it is never what sets a rule off. */
     isAutomatic: flag,
   },
@@ -66,14 +43,15 @@ export const tasks = records(
     filters: ['status'],
     search: { title: ['title'] },
     offline: true,
-    index: ['familyId', 'teamId'],
+    index: ['familyId', 'teamId', 'assigneeId'],
     shared: {
       with: markedWith('familyId', 'teamId'),
       maker: [
-        ...(Object.keys(plan) as (keyof typeof plan)[]),
+        ...(Object.keys(taskPlan) as (keyof typeof taskPlan)[]),
         'dueDate',
         'endDate',
         'reminderTime',
+        'reminderLead',
         'repeatEndDate',
         'parentId',
         'sortOrder',
@@ -82,6 +60,7 @@ export const tasks = records(
         'teamId',
       ],
       members: ['status', 'assigneeId'],
+      ticks: ['subtasks'],
       tells(reader, task) {
         const { id = null, nickname = null, avatar = null } = assigneeOf(reader, task) ?? {}
         return { assigneeId: id, assigneeName: nickname, assigneeAvatar: avatar }
@@ -94,14 +73,32 @@ export const tasks = records(
       task: {},
       repeat: sql`repeatType <> ${taskRepeat.none}`,
     },
-    derive: (user, now, before) => ({
-      ...(before ? follow(user, { ...now }, before) : { next: '' }),
-      ...(remindersOf(now) !== remindersOf(before) && { reminderSetAt: user.now, reminderHeardAt: heardAt(user) }),
-      ...(now.assigneeId && { assigneeId: assigneeOf(user, now)?.id ?? null }),
-      ...(now.status !== before?.status && { completeTime: now.status === taskStatus.done ? user.now : null }),
-    }),
+    steps: [
+      db => {
+        const due = sql`CASE substr(dueDate, 12, 5) WHEN '00:00' THEN substr(dueDate, 1, 10) || 'T09:00:00' ELSE dueDate END`
+        db.run(sql`UPDATE task SET reminderLead = round((julianday(${due}) - julianday(reminderTime)) * 1440)
+          WHERE dueDate > '' AND reminderTime > ''`)
+      },
+    ],
+    derive(user, told, before) {
+      const reminder = keptReminder(told, before)
+      const now = { ...told, ...reminder }
+      return {
+        ...reminder,
+        ...(before ? goOnWithSeries(user, { ...now }, before) : { next: '' }),
+        ...(remindersOf(now) !== remindersOf(before) && { reminderSetAt: user.now, reminderHeardAt: heardAt(user) }),
+        ...(now.assigneeId && { assigneeId: assigneeOf(user, now)?.id ?? null }),
+        ...(now.status !== before?.status && {
+          completeTime: now.status === taskStatus.done ? user.now : null,
+          isDoneByOther: now.status === taskStatus.done && user.guest !== undefined,
+        }),
+      }
+    },
   },
 )
+
+/** What reports and insights say that somebody did. */
+export const isDoneByHimself = sql`status = ${taskStatus.done} AND isDoneByOther IS NOT TRUE`
 
 /** Nobody, once he has left the group. */
 const assigneeOf = (user: Owner, task: Record<'assigneeId' | 'familyId' | 'teamId', number | null>) =>
@@ -110,6 +107,17 @@ const assigneeOf = (user: Owner, task: Record<'assigneeId' | 'familyId' | 'teamI
 const remindersOf = (task?: { reminderTime: unknown; subtasks: readonly ({ reminderTime: unknown } | null)[] }) =>
   JSON.stringify(task && [task.reminderTime, ...task.subtasks.map(part => part?.reminderTime)])
 
+/** Which tasks of others somebody is responsible for. What he no longer sees may be among them. */
+function givenTo(user: Owner, which: Sql) {
+  const own = members.find(houseOf(user), { userId: user.id })
+  const all = own.length ? members.find(houseOf(user), { groupId: own.map(({ groupId }) => groupId) }) : []
+  const others = all.map(({ userId }) => userId).filter(id => id !== user.id)
+  const found = sql`SELECT id FROM task
+    WHERE owner IN ${others} AND assigneeId IN ${own.map(({ id }) => id)} AND ${which}`
+  return others.length ? user.db.all<{ id: number }>(found).map(({ id }) => id) : []
+}
+
+/** His own, and those of others that he is responsible for. */
 reminds('TASK', (user, { after, until }) => {
   const open = sql`status NOT IN ${[taskStatus.done, taskStatus.cancelled]}`
   const repeating = sql`${open} AND repeatType > 0 AND (reminderTime < ${after} OR subtasks LIKE '%"reminderTime":"%')`
@@ -117,13 +125,34 @@ reminds('TASK', (user, { after, until }) => {
   const part = sql`SELECT 1 FROM json_each(subtasks) WHERE ${isDue(sql`json_extract(value, '$.reminderTime')`)}`
   const isNow = sql`${open} AND (${isDue(sql`reminderTime`)} OR reminderHeardAt >= ${after} OR EXISTS (${part}))`
   const newest = { order: sql`reminderTime DESC`, limit: mostNotices }
+  const ids = givenTo(user, open)
+  const found = (which: Sql) => [
+    ...tasks.find(user, which, newest),
+    ...(ids.length ? tasks.find({ reader: user }, which, { ...newest, ids }) : []),
+  ]
   return [
-    ...tasks.find(user, isNow, newest).flatMap(taskReminders),
-    ...tasks.find(user, repeating, newest).flatMap(task => repeatedReminders(task, { after, until })),
+    ...found(isNow).flatMap(taskReminders),
+    ...found(repeating).flatMap(task => repeatedReminders(task, { after, until })),
   ]
 })
 
-function follow(user: Owner, now: Fields, before: object): Fields {
+/** Whoever becomes responsible for a task by somebody else's doing is told. */
+function tellingAssignee<T extends number | boolean>(user: Owner, name: Id, write: () => T): T {
+  const find = (name: Id) => tasks.first({ reader: user }, sql`id = ${tasks.idOf(user, name)}`)
+  const before = find(name)?.assigneeId
+  const result = write()
+  const task = find(name || Number(result))
+  const member = task?.assigneeId !== before && members.first(houseOf(user), sql`id = ${task?.assigneeId}`)
+  if (!task || !member || member.userId === user.id) return result
+  const told = assignedNotice(task, person(user, user.id).nickname)
+  asGuest({ ...user, id: member.userId }, () =>
+    notice(user, member.userId, { type: 'TASK', ...told, relatedId: String(task.id) }),
+  )
+  return result
+}
+
+/** What a tick does to a task that repeats: the next one is made, or taken back when the tick is. */
+function goOnWithSeries(user: Owner, now: Fields, before: object): Fields {
   return followTick(now, { ...before }, user.today, {
     find: id => ({ ...tasks.first(user, sql`id = ${Number(id)}`) }),
     make(task) {
@@ -136,7 +165,7 @@ function follow(user: Owner, now: Fields, before: object): Fields {
 }
 type Sent = Parameters<typeof tasks.device.update>[2]
 
-const isMissed = (user: Owner, last?: Written[string]) => last !== undefined && isUnread(user, 'status', last)
+const isMissed = (user: Owner, last?: Signature) => last !== undefined && isUnread(user, 'status', last)
 /**
  * Somebody changes a task that was ticked on another device meanwhile: the series goes on as he wants it. Answers what
  * is left to be said of this one, which carries no rule any more.
@@ -149,19 +178,32 @@ function tellNext(user: Owner, name: Id, values: Sent): Sent {
     !task ||
     !(next > task.id) ||
     task.status !== taskStatus.done ||
-    !isMissed(user, tasks.written(user, task.id).status)
+    !isMissed(user, tasks.signaturesOf(user, task.id).status)
   )
     return values
   const isSaid = ([name]: [string, unknown]) => seriesFields.includes(name)
   const said = Object.fromEntries(Object.entries(values).filter(isSaid))
   if (Object.keys(said).length && tasks.first(user, sql`id = ${next}`))
-    written(user, next, { ...said, before: values.before ?? {} })
+    changeTask(user, next, { ...said, before: values.before ?? {} })
   return Object.fromEntries(Object.entries(values).filter(([name]) => !name.startsWith('repeat')))
 }
 
-/** What a device is answered that changed a task: the id of the one that follows, where there is one of the user's. */
-function written(user: Owner, name: Id, sent: Sent): number | boolean {
-  const values = tellNext(user, name, sent)
+/**
+ * Devices tell when a task reminds. What somebody changed by that is how long before: another device may have moved the day
+ * meanwhile.
+ */
+function leadTold(user: Owner, name: Id, { reminderTime, ...sent }: Sent): Sent {
+  if (reminderTime === undefined) return sent
+  const { dueDate = tasks.first(user, sql`id = ${tasks.idOf(user, name)}`)?.dueDate, before = {} } = sent
+  if (!dueDate) return { ...sent, reminderTime }
+  const { reminderLead = leadOf({ dueDate, reminderTime }) } = sent
+  const isSame = before.dueDate && before.reminderTime && reminderLead === leadOf(before)
+  return isSame ? sent : { ...sent, reminderLead }
+}
+
+/** Changes a task as a device asks, and answers the id of the one that follows, where there is one of the user's. */
+function changeTask(user: Owner, name: Id, sent: Sent): number | boolean {
+  const values = tellNext(user, name, leadTold(user, name, sent))
   if (!tasks.device.update(user, name, values)) return false
   const next = values.status === taskStatus.done && tasks.first(user, sql`id = ${tasks.idOf(user, name)}`)?.next
   return next ? (tasks.first(user, sql`id = ${Number(next)}`)?.id ?? true) : true
@@ -178,7 +220,11 @@ const stepsOver = (user: Owner, ids: number[], change: (task: ReturnType<typeof 
 
 action(
   'create_task',
-  { title: plan.title, description: plan.description, priority: oneOf('medium', 'high', 'low').named('优先级') },
+  {
+    title: taskPlan.title,
+    description: taskPlan.description,
+    priority: oneOf('medium', 'high', 'low').named('优先级'),
+  },
   (user, { priority, ...task }) =>
     tasks.create(user, { ...task, priority: { high: 1, medium: 2, low: 3 }[priority], isAutomatic: true }),
 )
@@ -200,13 +246,13 @@ function tagOther(user: Owner, { type, recordId }: Trigger, tags: string) {
   return kind.update(user, recordId, { tags: field.read([...all], user.zone) })
 }
 
-action('add_tag', { tags: plan.tags.required }, (user, { tags }, trigger) => {
+action('add_tag', { tags: taskPlan.tags.required }, (user, { tags }, trigger) => {
   if (!trigger.type.startsWith('task_')) return tagOther(user, trigger, tags)
   const found = tasksBehind(user, trigger)
   if (!found.length) refuse('还没有可以加标签的事项')
   return stepsOver(user, found, task => {
     const all = new Set([...parseList(task.tags), ...parseList(tags)])
-    tasks.update(user, task.id, { tags: plan.tags.read([...all], user.zone) })
+    tasks.update(user, task.id, { tags: taskPlan.tags.read([...all], user.zone) })
   })
 })
 
@@ -221,9 +267,16 @@ export default routes('/tallora/task', tasks.crud, {
   },
   'PUT /status': {
     query: { id, status, next: text(100) },
-    run: ({ user, query: { id, status, next } }) => written(user, id, { status, ...(next && { next }) }),
+    run: ({ user, query: { id, status, next } }) => changeTask(user, id, { status, ...(next && { next }) }),
   },
-  'PUT /update': { body: tasks.sent, run: ({ user, body }) => written(user, body.id ?? 0, body) },
+  'POST /create': {
+    body: tasks.sent,
+    run: ({ user, body }) => tellingAssignee(user, body.tempId ?? '', () => tasks.device.create(user, body)),
+  },
+  'PUT /update': {
+    body: tasks.sent,
+    run: ({ user, body }) => tellingAssignee(user, body.id ?? 0, () => changeTask(user, body.id ?? 0, body)),
+  },
   'PUT /batch-complete': {
     body: list(id, 5000),
     prepare: async ({ user, body, steps }) => {

@@ -8,7 +8,11 @@ import { routes } from '../routes'
 import { tasks } from './task'
 
 /** One task waits for another. */
-const dependencies = records('taskDependency', { taskId: id.partOf('task'), dependsOnTaskId: id.partOf('task') })
+const dependencies = records(
+  'taskDependency',
+  { taskId: id.partOf('task'), dependsOnTaskId: id.partOf('task') },
+  { backup: '前置事项' },
+)
 
 /** Whether a task waits for another one, be it through others; each waits for itself. */
 const waitsFor = (user: Owner, taskId: number, other: number) =>
@@ -40,7 +44,7 @@ export default routes(
     'GET /blocking-tasks': {
       query: { taskId: id },
       run: ({ user, query }) =>
-        tasks.find(user, { id: dependencies.find(user, query).map(({ dependsOnTaskId }) => dependsOnTaskId) }),
+        tasks.each(user, { id: dependencies.find(user, query).map(({ dependsOnTaskId }) => dependsOnTaskId) }),
     },
   }),
   routes('/task', {
@@ -49,7 +53,7 @@ export default routes(
       query: { taskId: id },
       run: ({ user, query }) => {
         const waiting = dependencies.find(user, { dependsOnTaskId: query.taskId })
-        return tasks.find(user, { id: waiting.map(({ taskId }) => taskId) })
+        return tasks.each(user, { id: waiting.map(({ taskId }) => taskId) })
       },
     },
   }),

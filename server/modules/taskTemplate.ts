@@ -1,10 +1,11 @@
+import { taskPlan } from '#core/task'
 import { fieldsOf } from '#core/value'
 import { Field, id } from '../fields'
 import { records } from '../records'
 import { routes } from '../routes'
-import { plan, tasks } from './task'
+import { tasks } from './task'
 
-const templates = records('taskTemplate', plan, { search: { title: ['title'] } })
+const templates = records('taskTemplate', taskPlan, { backup: '事项模板', search: { title: ['title'] } })
 
 /** The template, and what is to be different about the new task. */
 const application = new Field(

@@ -5,7 +5,8 @@ import { due } from '../due'
 import { id, list } from '../fields'
 import { erase } from '../hidden'
 import type { Owner } from '../owner'
-import { deletedTitle, restore, trash, trashDays } from '../records'
+import { trash, trashDays } from '../records'
+import { deletedTitle, restore } from '../removals'
 import { routes } from '../routes'
 
 const about = (user: Owner, entry: ReturnType<typeof trash.get>) => ({

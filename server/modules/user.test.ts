@@ -17,7 +17,8 @@ afterAll(() => rmSync(dataDir, { recursive: true }))
 
 test.each([
   [{ avatar: '/api/infra/file/0a.png' }, ''],
-  [{ avatar: 'https://example.com/a.png' }, ''],
+  [{ avatar: 'https://example.com/a.png' }, '头像不正确'],
+  [{ avatar: '/\\example.com/a.png' }, '头像不正确'],
   [{ avatar: 'javascript:alert(1)' }, '头像不正确'],
   [{ avatar: 'data:text/html,<script>' }, '头像不正确'],
   [{ avatar: '//example.com/a.png' }, '头像不正确'],
@@ -37,13 +38,14 @@ test('an account is deleted with all that it held, and nothing of anyone else', 
   const header = { 'content-type': 'multipart/form-data; boundary=x' }
   const settle = async (mobile: string) => {
     const { data: session } = await call<Session>('POST /member/auth/register', { mobile, password: '1234' })
+    const { data: tablet } = await call<Session>('POST /member/auth/login', { mobile, password: '1234' })
     const user = callerOf(app, session.accessToken)
     const { data: task } = await user('POST /tallora/task/create', { title: '旧事' })
     await user(`DELETE /tallora/task/delete?id=${task}`)
     await user('POST /tallora/task/create', { title: '事项' })
     await user('PUT /tallora/setting/update', { theme: 'dark' })
     const { data: picture } = await user<string>('POST /infra/file/upload', Buffer.from(form, 'latin1'), header)
-    return { user, session, picture }
+    return { user, session, tablet, picture }
   }
   const [leaving, staying] = [await settle('18800000001'), await settle('18800000002')]
   const held = (id: unknown) => {
@@ -60,8 +62,12 @@ test('an account is deleted with all that it held, and nothing of anyone else', 
   expect([held(leaving.session.userId), held(staying.session.userId)]).toEqual([0, before])
   expect(readdirSync(join(dataDir, 'uploads'))).toEqual([staying.picture.split('/').at(-1)])
   expect((await leaving.user('GET /member/user/get')).code).toBe(401)
-  const renewal = `POST /member/auth/refresh-token?refreshToken=${leaving.session.refreshToken}`
-  expect((await call(renewal)).code).toBe(401)
+  // each of his devices learns that what it keeps is to go; one that the server merely doesn't know learns nothing
+  const renew = async ({ refreshToken }: Session) =>
+    call(`POST /member/auth/refresh-token?refreshToken=${refreshToken}`)
+  for (const device of [leaving.session, leaving.tablet])
+    expect(await renew(device)).toMatchObject({ code: 401, data: { isClosed: true } })
+  expect(await renew({ ...leaving.session, refreshToken: 'x'.repeat(86) })).toMatchObject({ code: 401, data: null })
   expect((await call('POST /member/auth/login', { mobile: '18800000001', password: '1234' })).code).toBe(400)
   expect((await staying.user<[]>('GET /tallora/task/list')).data).toHaveLength(1)
 })
@@ -73,7 +79,7 @@ test('no text, number or name of who has left is in any file, nor when a copy is
   const { call, app } = await start()
   async function enter(mobile: string, nickname: string) {
     const { data } = await call<Session>('POST /member/auth/register', { mobile, password: '1234', nickname })
-    return { id: data.userId, user: callerOf(app, data.accessToken) }
+    return { id: data.userId, user: callerOf(app, data.accessToken), refreshToken: data.refreshToken }
   }
   const [ann, bob] = [await enter('18812345678', '安安静静'), await enter('18887654321', '波波')]
   // their records lie side by side, and move as they grow
@@ -114,5 +120,7 @@ test('no text, number or name of who has left is in any file, nor when a copy is
   const again = await start()
   expect(traces()).toEqual(['波波'])
   expect((await again.call('POST /member/auth/login', { mobile: '18887654321', password: '1234' })).code).toBe(0)
+  const renewal = `POST /member/auth/refresh-token?refreshToken=${ann.refreshToken}`
+  expect(await again.call(renewal)).toMatchObject({ code: 401, data: { isClosed: true } })
   await again.app.close()
 })

@@ -1,4 +1,6 @@
-import type { SmsScene } from '#core/session'
+import { defaultNickname, type Session, type SmsScene } from '#core/session'
+import { flag } from '../fields'
+import { contentsOf, keepAll, proveNumber } from '../member/claims'
 import { checkCode, forgetNumber, useCode } from '../member/codes'
 import { forgetDevices, ownDevice, rememberDevice } from '../member/devices'
 import { forget, leave } from '../member/leaving'
@@ -10,6 +12,7 @@ import { aboutUser, code, mobile, newPassword, users, userWith } from '../member
 import type { Owner } from '../owner'
 import { refuse } from '../refusal'
 import { type Call, routes } from '../routes'
+import { signIn } from './auth'
 
 const passwordChange = { code, password: newPassword }
 
@@ -27,7 +30,8 @@ async function setPassword(call: Call<unknown, typeof passwordChange, true>, sce
     useCode(house, mobile, scene, body.code, own)
     succeeded()
     const { id } = userWith(house, mobile) ?? refuse('验证码不正确')
-    users.update(house, id, { password, proven: true })
+    proveNumber(house, id, device)
+    users.update(house, id, { password })
     endSessions(house, id)
     forgetDevices(house, id)
     rememberDevice(house, id, device)
@@ -56,6 +60,32 @@ export default routes('/member/user', {
       await part(await prove({ ...call, user }, 'deleteAccount'))
       for (const piece of leave(user, dataDir, session)) await part(piece)
       return () => forget(user, dataDir)
+    },
+  },
+
+  /** What the account holds, in words: its user may not have written it. */
+  'GET /contents': { run: ({ user }) => contentsOf(user) },
+
+  /**
+   * He says whether that is his. What isn't goes with the account that a stranger had made; he begins with one of his own,
+   * whose session is the answer.
+   */
+  'POST /claim': {
+    open: true,
+    body: { isMine: flag.required },
+    prepare: async call => {
+      const user = signedIn(call.user)
+      const { house, session, device, dataDir, part, body } = call
+      const account = users.get(house, user.id)
+      if (!account.isUnsure) refuse('这个账号已经确认过了')
+      if (body.isMine) return () => keepAll(user)
+      let begun: Session | undefined
+      const beginAnew = () => {
+        const { mobile } = account
+        begun = signIn(house, device, users.create(house, { mobile, nickname: defaultNickname, proven: true }))
+      }
+      for (const piece of leave(user, dataDir, session, beginAnew)) await part(piece)
+      return () => forget(user, dataDir) && begun
     },
   },
 

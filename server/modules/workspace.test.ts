@@ -90,19 +90,21 @@ test('what lay on a deleted page is found by nobody; devices hear that it went, 
     const { news } = { news: {}, ...(await reader('GET /tallora/notification/list?after=0')) }
     return Number(fieldsOf(news)['block of all'])
   }
+  const pageCount = async () =>
+    (await reader<{ list: Fields[] }>('GET /tallora/workspace/public-list')).data.list[0]!.pageCount
   const before = await listSince(0)
   const known = await heard()
-  expect([before.data.length, (await seen()).length]).toEqual([4, 3])
+  expect([before.data.length, (await seen()).length, await pageCount()]).toEqual([4, 3, 2])
 
   await maker(`DELETE /tallora/page/delete?id=${pageId}`)
   const after = await listSince(before.version)
-  expect([after.data, after.gone?.length, await seen()]).toEqual([[], 4, []])
+  expect([after.data, after.gone?.length, await seen(), await pageCount()]).toEqual([[], 4, [], 0])
   expect((await maker(`GET /tallora/page/get?id=${inner}`)).code).toBe(410)
   expect(await heard()).toBeGreaterThan(known)
 
   await maker(`POST /tallora/page/restore?id=${inner}`)
   const again = await listSince(after.version)
-  expect([again.data.length, again.gone, (await seen()).length]).toEqual([4, [], 3])
+  expect([again.data.length, again.gone, (await seen()).length, await pageCount()]).toEqual([4, [], 3, 2])
 })
 
 test('a database has one default view, a template counts its uses and each rating once, and activities are cleared', async () => {

@@ -1,100 +1,64 @@
 import { fieldsOf, idOf, listOf } from '#core/value'
-import { blockTexts, blockTitle, pageTexts, workspaceTexts, workspaceTypes } from '#core/workspace'
+import { blockFields, blockTitle, pageFields, workspaceFields } from '#core/workspace'
 import { sql } from '../database'
-import { anything, flag, id, limited, oneOf, type Shape, text, whole } from '../fields'
+import { id, type Shape } from '../fields'
+import { figureOf } from '../figures'
+import { dropForeign } from '../files'
 import { memberName } from '../groups'
 import type { AnyRecords } from '../kinds'
 import type { Owner } from '../owner'
-import { deletionOf, type Records, records, restore, trash } from '../records'
+import { type Records, records, trash } from '../records'
 import { missing, refuse } from '../refusal'
+import { deletionOf, restore } from '../removals'
 import { routes } from '../routes'
 import { everybody } from '../sharing'
 
-const icon = text(50).named('图标')
-const coverImage = text(500).named('封面')
 const inOrder = { order: sql`sortOrder, id` }
 
-const workspaces = records(
-  'workspace',
-  {
-    name: limited(workspaceTexts.name).required,
-    description: limited(workspaceTexts.description),
-    icon,
-    coverImage,
-    isPublic: flag,
-    isFavorite: flag,
-    workspaceType: oneOf(...workspaceTypes).named('类型'),
-    templateId: id.or(null).tiedTo('contentTemplate'),
-    sortOrder: whole,
+const workspaces = records('workspace', workspaceFields, {
+  offline: true,
+  steps: [dropForeign('workspace', 'coverImage')],
+  filters: ['isPublic'],
+  title: ({ name }) => name,
+  shared: {
+    with: everybody('isPublic'),
+    maker: [
+      'name',
+      'description',
+      'icon',
+      'coverImage',
+      'isPublic',
+      'isFavorite',
+      'workspaceType',
+      'templateId',
+      'sortOrder',
+    ],
+    shows: ['name', 'description', 'icon', 'coverImage', 'isPublic', 'workspaceType'],
+    tells: (reader, space) => ({
+      ...memberName(reader, space),
+      pageCount: figureOf(reader, pages.kind, space.id),
+    }),
   },
-  {
-    offline: true,
-    filters: ['isPublic'],
-    title: ({ name }) => name,
-    shared: {
-      with: everybody('isPublic'),
-      maker: [
-        'name',
-        'description',
-        'icon',
-        'coverImage',
-        'isPublic',
-        'isFavorite',
-        'workspaceType',
-        'templateId',
-        'sortOrder',
-      ],
-      shows: ['name', 'description', 'icon', 'coverImage', 'isPublic', 'workspaceType'],
-      tells: (reader, space) => ({
-        ...memberName(reader, space),
-        pageCount: pages.count({ reader }, { workspaceId: space.id }),
-      }),
-    },
-  },
-)
+})
 
-const pages = records(
-  'page',
-  {
-    workspaceId: id.partOf('workspace'),
-    parentId: id.or(null).partOf('page'),
-    title: limited(pageTexts.title),
-    icon,
-    coverImage,
-    pageType: whole,
-    isFavorite: flag,
-    sortOrder: whole,
+const pages = records('page', pageFields, {
+  offline: true,
+  title: ({ title }) => title || '无标题',
+  counted: { by: 'workspaceId' },
+  steps: [dropForeign('page', 'coverImage')],
+  shared: {
+    maker: ['workspaceId', 'parentId', 'title', 'icon', 'coverImage', 'pageType', 'isFavorite', 'sortOrder'],
+    shows: ['workspaceId', 'parentId', 'title', 'icon', 'coverImage', 'pageType', 'sortOrder'],
   },
-  {
-    offline: true,
-    title: ({ title }) => title || '无标题',
-    shared: {
-      maker: ['workspaceId', 'parentId', 'title', 'icon', 'coverImage', 'pageType', 'isFavorite', 'sortOrder'],
-      shows: ['workspaceId', 'parentId', 'title', 'icon', 'coverImage', 'pageType', 'sortOrder'],
-    },
-  },
-)
+})
 
-const blocks = records(
-  'block',
-  {
-    pageId: id.partOf('page'),
-    parentBlockId: id.or(null).partOf('block'),
-    blockType: text(50).or('text').named('类型'),
-    content: limited(blockTexts.content),
-    properties: anything(20_000).named('属性'),
-    metadata: anything(20_000).named('附加信息'),
-    isChecked: flag,
-    sortOrder: whole,
+const blocks = records('block', blockFields, {
+  offline: true,
+  title: blockTitle,
+  shared: {
+    maker: ['pageId', 'parentBlockId', 'blockType', 'content', 'properties', 'metadata', 'isChecked', 'sortOrder'],
   },
-  {
-    offline: true,
-    title: blockTitle,
-    shared: {
-      maker: ['pageId', 'parentBlockId', 'blockType', 'content', 'properties', 'metadata', 'isChecked', 'sortOrder'],
-    },
-  },
-)
+})
 
 /** What was deleted; its parts went with it. */
 const firstOf = ({ rows }: { rows: unknown }) => fieldsOf(fieldsOf(listOf(rows)[0]).row)

@@ -1,4 +1,5 @@
-import { anything, flag, id, text, whole, within } from '../fields'
+import { anything, flag, id, picture, text, whole, within } from '../fields'
+import { dropForeign } from '../files'
 import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
@@ -6,8 +7,8 @@ import { everybody, votes } from '../sharing'
 
 // What spaces and pages can hold beside blocks. The app has no screen for it yet.
 
-const name = text(100).named('名称')
-const description = text(500).named('描述')
+const name = text(100).named('名称').byHand
+const description = text(500).named('描述').byHand
 const config = anything(20_000).named('设置')
 const few = { most: 1000 }
 
@@ -15,14 +16,18 @@ const databases = records(
   'pageDatabase',
   {
     pageId: id.partOf('page'),
-    title: text(200).named('标题'),
+    title: text(200).named('标题').byHand,
     description,
     icon: text(50).named('图标'),
   },
-  few,
+  { backup: '数据表', ...few },
 )
 const ofDatabase = { databaseId: id.partOf('pageDatabase'), name, config, sortOrder: whole }
-const properties = records('databaseProperty', { ...ofDatabase, propertyType: text(50).or('text').named('类型') }, few)
+const properties = records(
+  'databaseProperty',
+  { ...ofDatabase, propertyType: text(50).or('text').named('类型') },
+  { backup: '数据表属性', ...few },
+)
 const views = records(
   'databaseView',
   {
@@ -30,7 +35,7 @@ const views = records(
     viewType: text(50).or('table').named('类型'),
     isDefault: flag.locked,
   },
-  few,
+  { backup: '数据表视图', ...few },
 )
 
 const activities = records(
@@ -43,7 +48,7 @@ const activities = records(
     description,
     metadata: anything(20_000).named('附加信息'),
   },
-  few,
+  { backup: false, ...few },
 )
 
 const templates = records(
@@ -52,18 +57,21 @@ const templates = records(
     name: name.required,
     description,
     category: text(50).or('custom').named('分类'),
-    thumbnail: text(500).named('封面'),
+    thumbnail: picture.named('封面'),
     data: anything(200_000).named('内容'),
     isPublic: flag,
     sortOrder: whole,
   },
   {
+    backup: '内容模板',
     most: 100,
+    steps: [dropForeign('contentTemplate', 'thumbnail')],
     filters: ['category', 'isPublic'],
     tells: (user, { id }) => figuresOf(user, id),
     shared: {
       with: everybody('isPublic'),
       maker: ['name', 'description', 'category', 'thumbnail', 'data', 'isPublic', 'sortOrder'],
+      details: ['data'],
       tells: (reader, { id }) => figuresOf(reader, id),
     },
   },

@@ -6,15 +6,15 @@ import {
   type CombinationRecordSummary,
   groupStatus,
 } from '#core/combination'
-import type { PromotionActivity } from '#core/goods'
-import { type MembersOrder, orderStatus } from '#core/order'
+import type { PromotionActivity, SettlementProduct } from '#core/goods'
+import { type MembersOrder, orderStatus, orderStatusHint } from '#core/order'
 import type { PointActivity } from '#core/pointActivity'
 import type { SeckillActivity } from '#core/seckill'
 import type { Settlement } from '#core/settlement'
 import type { Paged } from '#core/value'
-import { discounts } from '../modules/discount'
-import { skus } from '../modules/spu'
+import { skus, spus } from '../modules/spu'
 import { combinations } from './combinations'
+import { discounts } from './discounts'
 import { points } from './ledgers'
 import { orderOf } from './orders'
 import { pointActivities } from './pointGoods'
@@ -24,7 +24,7 @@ import { startShop } from './testing'
 const hour = 3_600_000
 const ten = Date.parse('2027-01-31T10:00:00+08:00')
 let now = ten
-const { house, sell, shop, stockOf, buyer, work } = await startShop(() => now)
+const { house, store, sell, shop, stockOf, buyer, work } = await startShop(() => now)
 type Buyer = Awaited<ReturnType<typeof buyer>>
 
 const spuOf = (skuId: number) => skus.get(house(), skuId).spuId
@@ -82,7 +82,10 @@ test('a group is complete when enough have paid, and only then anything is sent'
   // both are about to pay for the last place
   const [bobs, carls] = [await make(bob, wish(bob, group)), await make(carl, wish(carl, group))]
   expect((await settle(ann, wish(ann, group))).msg).toBe('你已经在这个团里了')
+  expect(stockOf(bag)).toBe(47)
   expect((await bob.pay(bobs.payOrderId)).code).toBe(0)
+  const lost = await orderSeenBy(carl, carls.id)
+  expect([lost.status, orderStatusHint(lost), stockOf(bag)]).toEqual([40, '该团已满员，订单已关闭', 48])
   expect((await carl.pay(carls.payOrderId)).msg).toBe('该团已满员')
   expect(carl.money()).toBe(50_000)
   for (const way of ['settlement', 'create'])
@@ -226,6 +229,80 @@ test('whenever somebody comes, years later too, there is something in each activ
       )
       expect(data.total).toBeGreaterThan(0)
     }
+    const { id: spuId } = spus.first(house(), { name: '雾面陶瓷马克杯' })!
+    const discounted = `GET /trade/order/settlement-product?spuIds=${spuId}`
+    expect((await ann.ask<SettlementProduct[]>(discounted)).data[0]!.skus).toHaveLength(6)
   }
+  now = ten
+})
+
+test('who fetches what he bought in a group has his code once that is complete', async () => {
+  const [ann, bob] = [await buyer(20_000), await buyer(20_000)]
+  const { wish } = groupBuy(2)
+  const fetched = { deliveryType: 2, pickUpStoreId: store, receiverName: '小明', receiverMobile: '13800000000' }
+  const id = await buy(ann, { ...wish(ann), ...fetched })
+  const code = async () => {
+    const { list } = (await ann.ask<Paged<MembersOrder>>('GET /trade/order/page?pageNo=1')).data
+    return [(await orderSeenBy(ann, id)).pickUpVerifyCode, list[0]!.pickUpVerifyCode]
+  }
+  expect(await code()).toEqual(['', ''])
+  const { combinationRecordId, activityId } = await orderSeenBy(ann, id)
+  const heads = `GET /promotion/combination-record/get-head-list?activityId=${activityId}&status=0`
+  const orderIn = async (who: Buyer) => (await who.ask<CombinationRecord[]>(heads)).data[0]?.orderId
+  expect([await orderIn(ann), await orderIn(bob)]).toEqual([id, undefined])
+  await buy(bob, wish(bob, combinationRecordId))
+  const [known] = await code()
+  expect(known).toMatch(/^\d{10}$/)
+  expect(shop('hand-over', known!)).toContain('已交付')
+
+  // whoever was about to join a group that breaks up is told so, too
+  const alone = await orderSeenBy(bob, await buy(bob, wish(bob, 0)))
+  const late = await make(ann, wish(ann, alone.combinationRecordId))
+  shop('close', alone.no)
+  expect(await orderSeenBy(ann, late.id)).toMatchObject({ status: 40, closeReason: '该团已解散' })
+  const three = groupBuy(3)
+  const open = (await orderSeenBy(bob, await buy(bob, three.wish(bob)))).combinationRecordId
+  const twice = await make(ann, three.wish(ann, open))
+  await buy(ann, three.wish(ann, open))
+  expect(await orderSeenBy(ann, twice.id)).toMatchObject({ status: 40, closeReason: '你已经在这个团里了' })
+})
+
+test('what the shop ends is over, also when its time comes round, until it is taken up again', async () => {
+  const [ann, bob] = [await buyer(90_000), await buyer(90_000)]
+  const { bag, combinationActivityId, wish } = groupBuy(2)
+  combinations.update(house(), combinationActivityId, { isRenewed: true })
+  const times = { startTime: now, endTime: now + hour, isRenewed: true }
+  discounts.create(house(), { skuId: bag, price: 9000, ...times })
+  const products = [{ skuId: bag, point: 0, price: 700, stock: 3, sold: 0, count: 0, seckillPrice: 800 }]
+  const spuId = spuOf(bag)
+  const pointActivityId = pointActivities.create(house(), { name: '兑换', spuId, products, ...times })
+  const configId = slots.create(house(), { startTime: '00:00', endTime: '24:00' })
+  const seckillActivityId = seckills.create(house(), { name: '秒杀', spuId, configId, products })
+  const group = (await orderSeenBy(ann, await buy(ann, wish(ann)))).combinationRecordId
+
+  const one = ann.wish([bag, 1])
+  const answers = async (who: Buyer) => {
+    const offers = [{}, { combinationActivityId }, { pointActivityId }, { seckillActivityId }]
+    const settled = await Promise.all(offers.map(offer => settle(who, { ...one, addressId: 0, ...offer })))
+    return settled.map(({ msg, data }) => msg || data.price.payPrice)
+  }
+  const running = [9000, 6000, 700 + 800, 800 + 800]
+  expect(await answers(bob)).toEqual(running)
+  const offers = shop('offers').split(/\s+/)
+  const all = ['折扣', '拼团', '积分', '秒杀'].map(
+    kind => offers.filter(word => new RegExp(`^${kind}\\d`).test(word)).at(-1)!,
+  )
+  expect(shop('end', ...all)).toContain('还有 1 个团没有成团')
+  const over = '活动不存在或已结束'
+  expect(await answers(bob)).toEqual([10_000, over, over, over])
+  expect(shop('price', String(bag), '100')).toMatch(/双肩包团 {2}已停.*¥60\.00/)
+  await buy(bob, wish(bob, group))
+  now += 5 * hour
+  await work()
+  const carl = await buyer()
+  expect(await answers(carl)).toEqual([10_000, over, over, over])
+  shop('resume', ...all)
+  expect(await answers(carl)).toEqual(running)
+  expect(() => shop('end', '拼团999')).toThrow('没有活动 拼团999')
   now = ten
 })

@@ -1,8 +1,7 @@
 // Requests for money back, each for one line of an order. Their log tells what both sides did.
 import { afterSaleReasons, afterSaleStatus, afterSaleWays, wayText } from '#core/afterSale'
 import { couriers } from '#core/delivery'
-import { yuanText } from '#core/money'
-import { itemAfterSale, orderStatus, refundOf } from '#core/order'
+import { itemAfterSale, orderStatus, pointsBack, refundOf, worthText } from '#core/order'
 import { id, list, oneOf, text, type Values, whole } from '../fields'
 import { ownUploads } from '../files'
 import { properties } from '../modules/spu'
@@ -41,8 +40,14 @@ export const afterSales = valued(
 )
 export const afterSaleLogs = valued('afterSaleLog', { afterSaleId: id.partOf('afterSale'), content: text(300) })
 
-/** Where the shop takes parcels back: one record of the house. */
-const returnPlaces = records('returnPlace', { address: text(200) })
+/** What a request is about. */
+export function lineOf(member: Owner, { orderItemId }: { orderItemId: number }) {
+  const item = orderItems.get(member, orderItemId)
+  return { item, order: orderOf(member, item.orderId) }
+}
+
+/** Where the shop takes parcels back, and by which address people reach it in the web: one record of the house. */
+export const returnPlaces = records('returnPlace', { address: text(200), site: text(200) }, { backup: false })
 export const takeReturnsAt = (house: Owner, address: string) =>
   void returnPlaces.update(house, returnPlaces.own(house).id, { address })
 
@@ -59,8 +64,7 @@ const note = (member: Owner, afterSaleId: number, content: string) =>
   afterSaleLogs.add(member, { afterSaleId, content })
 
 export function applyForAfterSale(member: Owner, { orderItemId, way, applyReason, ...about }: Values<typeof asked>) {
-  const item = orderItems.get(member, orderItemId)
-  const order = orderOf(member, item.orderId)
+  const { item, order } = lineOf(member, { orderItemId })
   const { paid, shipped, completed } = orderStatus
   const fitting: number[] = way === afterSaleWays.return ? [shipped, completed] : [paid, shipped, completed]
   if (!fitting.includes(order.status)) refuse(`现在不能申请${wayText(way)}`)
@@ -83,8 +87,7 @@ export function applyForAfterSale(member: Owner, { orderItemId, way, applyReason
 
 /** A feature may keep a line from being refunded by itself. */
 function refuseHeld(member: Owner, orderItemId: number) {
-  const { orderId } = orderItems.get(member, orderItemId)
-  const why = whyHeld(member, orderOf(member, orderId), 'refundItem')
+  const why = whyHeld(member, lineOf(member, { orderItemId }).order, 'refundItem')
   if (why) refuse(why)
 }
 
@@ -119,22 +122,30 @@ export function sendBack(member: Owner, id: number, courier: number, logisticsNo
   take(member, id, { from: [agreed], status: sentBack, note, logisticsName, logisticsNo })
 }
 
-/** The shop gives the money back, or waits for the parcel first. */
-export function agree(member: Owner, id: number) {
+/**
+ * The shop gives the money back, or waits for the parcel first. What its buyer keeps is paid back only where the shop `isSure`
+ * of that.
+ */
+export function agree(member: Owner, id: number, isSure: boolean) {
   const { status, way, orderItemId } = afterSales.get(member, id)
   if (status !== applied) changed()
   refuseHeld(member, orderItemId)
-  if (way === afterSaleWays.refund) return refundItem(member, orderItemId)
+  if (way === afterSaleWays.refund) {
+    const isKept = lineOf(member, { orderItemId }).order.status !== orderStatus.paid
+    if (isKept && !isSure) refuse('商品已经寄出或交付，买家不会退回。仍要退款，请在服务单号后加上 确认')
+    return refundItem(member, orderItemId)
+  }
   const { address } = returnPlaces.own(houseOf(member))
   if (!address) refuse('请先用 npm run shop returns-to <收件人、电话和地址> 说明退货寄到哪里')
   const note = `商家同意退货，请寄到：${address}`
   take(member, id, { from: [applied], status: agreed, note, returnAddress: address })
 }
 
-/** The parcel is there; `isStocked` if what was in it can be sold again. */
-export function takeParcelBack(member: Owner, id: number, isStocked: boolean) {
+/** The parcel is there; `isStocked` if what was in it can be sold again. A buyer may have sent it without a word of that. */
+export function takeParcelBack(member: Owner, id: number, isStocked: boolean, isSure: boolean) {
   const { status, orderItemId } = afterSales.get(member, id)
   if (status !== agreed && status !== sentBack) changed()
+  if (status === agreed && !isSure) refuse('买家还没有寄回商品。确实已经收到，请在服务单号后加上 确认')
   refuseHeld(member, orderItemId)
   refundItem(member, orderItemId, isStocked)
 }
@@ -147,9 +158,10 @@ export function refuseAfterSale(member: Owner, id: number, reason: string) {
 
 /** However a line came to be refunded: its request is done. */
 listen('afterSale', {
-  itemRefunded(member, _order, { afterSaleId }, refundPrice) {
+  itemRefunded(member, order, item, refundPrice) {
+    const { afterSaleId } = item
     if (!afterSaleId) return
-    const note = `已退款 ${yuanText(refundPrice / 100)}`
+    const note = `已退款 ${worthText(refundPrice, pointsBack(order, item))}`
     take(member, afterSaleId, { from: [applied, agreed, sentBack], status: refunded, note, refundPrice })
   },
 })

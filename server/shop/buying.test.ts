@@ -6,14 +6,14 @@ import type { PickUpStore } from '#core/pickUpStore'
 import type { Settlement } from '#core/settlement'
 import type { Envelope, Paged } from '#core/value'
 import { addresses } from '../modules/address'
-import { discounts } from '../modules/discount'
 import { startServer } from '../testing'
+import { discounts } from './discounts'
 import { points } from './ledgers'
 import { orderOf, orders } from './orders'
 import { newFolder, startShop } from './testing'
 
 let now = Date.parse('2027-01-31T04:00:00Z')
-const { house, store, sell, shop, stockOf, buyer } = await startShop(() => now)
+const { house, store, sell, shop, stockOf, buyer, work } = await startShop(() => now)
 const dataOf = async <T>(answer: Promise<Envelope<T>>) => (await answer).data
 
 test('the settlement writes nothing, and the order costs what it said', async () => {
@@ -120,7 +120,8 @@ test('a recharge is paid from elsewhere, and only then counts and stands in the 
   const [ann, eve] = [await buyer(20_000), await buyer()]
   const recharge = async (body: object) =>
     (await ann.write<{ payOrderId: number }>('POST /pay/wallet-recharge/create', body)).data.payOrderId
-  const [paid, unpaid] = [await recharge({ packageId: 2 }), await recharge({ payPrice: 29 })]
+  // whoever types what a package costs gets that package
+  const [paid, unpaid] = [await recharge({ payPrice: 10_000 }), await recharge({ payPrice: 29 })]
   const get = (ask: typeof ann.ask, id: number) => dataOf(ask<PayOrder | null>(`GET /pay/order/get?id=${id}&sync=true`))
   const { appId, no, ...rest } = (await get(ann.ask, paid))!
   expect(rest).toMatchObject({ status: 0, price: 10_000, expireTime: now + payMinutes * 60_000 })
@@ -137,6 +138,30 @@ test('a recharge is paid from elsewhere, and only then counts and stands in the 
   })
   now += payMinutes * 60_000
   expect([(await get(ann.ask, paid))?.status, (await get(ann.ask, unpaid))?.status]).toEqual([10, 30])
+})
+
+test('unpaid orders empty no shelf: the rest leaves it when it is paid for, or the payment is refused', async () => {
+  const [ann, eve] = [await buyer(100_000), await buyer(100_000)]
+  const cup = sell('杯子', 100, 60)
+  const wanted = await eve.order([cup, 30], [cup, 25])
+  expect(stockOf(cup)).toBe(40)
+  await ann.pay((await ann.order([cup, 30])).payOrderId)
+  expect(stockOf(cup)).toBe(10)
+  expect((await eve.pay(wanted.payOrderId)).msg).toBe('“杯子”库存不足')
+  expect([eve.money(), stockOf(cup)]).toEqual([100_000, 10])
+  await eve.write(`DELETE /trade/order/cancel?id=${wanted.id}`)
+  expect(stockOf(cup)).toBe(30)
+
+  for (let i = 0; i < 2; i++) await eve.order([cup, 5])
+  expect(stockOf(cup)).toBe(20)
+  now += payMinutes * 60_000
+  await work()
+  const late = await eve.order([cup, 5])
+  expect(stockOf(cup)).toBe(30) // she has let three lapse
+  await eve.pay(late.payOrderId)
+  expect(stockOf(cup)).toBe(25)
+  shop('close', orders.get(eve.member(), late.id).no)
+  expect(stockOf(cup)).toBe(30)
 })
 
 test('two devices pay at once: one of them is told that it is paid', async () => {

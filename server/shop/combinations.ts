@@ -2,7 +2,7 @@
 // everybody has his money back.
 import { runAt } from '#core/activity'
 import { type CombinationRecord, groupHours, groupStatus } from '#core/combination'
-import { orderTypes, type TradeOrder } from '#core/order'
+import { orderStatus, orderTypes, type TradeOrder } from '#core/order'
 import { sql } from '../database'
 import { due } from '../due'
 import { flag, id, list, record, text, whole } from '../fields'
@@ -15,7 +15,7 @@ import { refuse } from '../refusal'
 import { raise } from '../room'
 import { memberOf } from '../valued'
 import { hold, listen } from './events'
-import { closeOrder, orders } from './orders'
+import { cancelOrder, closeOrder, orders } from './orders'
 import { sellAs } from './prices'
 
 const { combination } = orderTypes
@@ -30,9 +30,10 @@ export const combinations = records(
     startTime: whole,
     endTime: whole,
     isRenewed: flag,
+    isEnded: flag,
     products: list(record({ skuId: id, combinationPrice: whole }).required, 100),
   },
-  { order: sql`id` },
+  { backup: false, order: sql`id` },
 )
 
 /** Groups belong to the house: they go on without whoever opened them. */
@@ -49,9 +50,11 @@ export const groups = records(
     /** The first of them leads it. */
     people: list(record({ userId: id, orderId: id }).required, 1000),
   },
-  { index: ['status'] },
+  { backup: false, index: ['status'] },
 )
 export type Group = ReturnType<typeof groups.get>
+
+export const openGroups = (house: Owner, activityId: number) => groups.count(house, { activityId, status: waiting })
 
 export function told(house: Owner, group: Group): CombinationRecord {
   const { id, activityId, spuName, picUrl, combinationPrice, userSize, status, expireTime, people } = group
@@ -61,18 +64,29 @@ export function told(house: Owner, group: Group): CombinationRecord {
   return { ...about, userCount: status === complete ? userSize : people.length, nickname, avatar }
 }
 
+/** Why nobody joins a group any more, by its status. */
+const whyNotJoined: Record<number, string> = { [complete]: '该团已满员', [failed]: '该团已解散' }
+const isIn = '你已经在这个团里了'
+
+/** An order that can't be paid any more holds nothing back, and says why. */
+function dismiss(house: Owner, groupId: number, why: string, whose = sql`TRUE`) {
+  const late = sql`status = ${orderStatus.unpaid} AND type = ${combination} AND combinationRecordId = ${groupId}`
+  for (const [member, { id }] of orders.ofAll(house, sql`${late} AND ${whose}`)) cancelOrder(member, id, why)
+}
+
 /** Whoever is in it has its page before him, maybe: he hears of it. */
 function change(house: Owner, id: number, values: Partial<Pick<Group, 'people' | 'status'>>) {
-  const { people } = groups.update(house, id, values)
+  const { people, status } = groups.update(house, id, values)
   for (const { userId } of people) raise(house.db, userId, 'combinationGroup')
+  if (status !== waiting) dismiss(house, id, whyNotJoined[status]!)
 }
 
 /** The group that somebody may join. */
 function joined(member: Owner, id: number, activityId: number) {
   const group = groups.first(houseOf(member), { id, activityId }) ?? refuse('该团已解散')
-  if (group.people.some(({ userId }) => userId === member.id)) refuse('你已经在这个团里了')
-  if (group.status === complete) refuse('该团已满员')
-  if (group.status === failed || group.expireTime <= member.at) refuse('该团已解散')
+  if (group.people.some(({ userId }) => userId === member.id)) refuse(isIn)
+  const status = group.expireTime <= member.at && group.status === waiting ? failed : group.status
+  if (status !== waiting) refuse(whyNotJoined[status]!)
   return group
 }
 
@@ -109,6 +123,7 @@ listen('combination', {
     const { id, people, userSize } = combinationRecordId
       ? joined(member, combinationRecordId, activityId)
       : open(member, order)
+    dismiss(houseOf(member), id, isIn, sql`owner = ${member.id}`)
     const all = [...people, { userId: member.id, orderId: order.id }]
     change(houseOf(member), id, { people: all, status: all.length < userSize ? waiting : complete })
     orders.move(member, order.id, {}, { combinationRecordId: id })

@@ -56,6 +56,9 @@ test('two who brought a buyer earn by what he paid for the goods; it settles aft
 
   await giveBack(cat, items[1]!.id)
   expect([(await about(bob)).frozenPrice, (await about(ann)).frozenPrice]).toEqual([55, 27])
+  const team = await page(bob, 'brokerage-user/child-summary-page', 'level=1')
+  const all = await page(bob, 'brokerage-record/page')
+  expect([team.list[0]!.brokeragePrice, all.total, all.list[0]!.price]).toEqual([55, 1, 55])
   wait(7)
   expect(await about(bob)).toMatchObject({ brokeragePrice: 55, frozenPrice: 0 })
   expect((await orders()).list[0]).toMatchObject({ status: 1 })
@@ -66,7 +69,7 @@ test('two who brought a buyer earn by what he paid for the goods; it settles aft
 
   await giveBack(cat, items[0]!.id)
   expect(await about(bob)).toMatchObject({ brokeragePrice: -55 })
-  expect(await orders()).toMatchObject({ total: 1, list: [{ price: 65, status: 2, statusName: '已取消' }] })
+  expect(await orders()).toMatchObject({ total: 1, list: [{ price: 0, status: 2, statusName: '已取消' }] })
   expect((await page(bob, 'brokerage-record/page', 'status=2')).total).toBe(1)
 })
 

@@ -31,13 +31,13 @@ function pageOf<Row>({ db }: Owner, found: Sql, order: Sql, asked: Page): Paged<
 export type Span = readonly (DateTime | null | undefined)[]
 
 /** By the first word of what an entry was booked for. */
-const bizTypes: Record<string, number> = { order: 1, refund: 2, withdrawal: 3, return: 4 }
+const bizTypes: Record<string, number> = { order: 1, withdrawal: 3, return: 4 }
 
-/** An order that was wholly refunded is cancelled; what the refund took back is an entry of its own. */
+/** An order is one row, with what refunds have left of it: 0 once it is cancelled. What they took has no rows of its own. */
 export function recordPage(member: Owner, time: Span, asked: Page & { bizType: number; status: number | null }) {
   const { cancelled, waiting, settled } = recordStatus
   const words = Object.keys(bizTypes).filter(word => !asked.bizType || bizTypes[word] === asked.bizType)
-  const found = sql`SELECT entry.id, title, amount AS price, event, entry.createTime, CASE
+  const found = sql`SELECT entry.id, title, ifnull(earning.price, amount) AS price, event, entry.createTime, CASE
       WHEN earning.paid = 0 THEN ${cancelled} WHEN countsFrom > ${member.at} THEN ${waiting} ELSE ${settled} END AS status
     FROM commission AS entry
     LEFT JOIN earning ON event LIKE 'order %' AND earning.owner = entry.owner AND earning.no = substr(event, 7)

@@ -123,6 +123,16 @@ test('each member takes one a round, as long as there are any, and uses it in ti
   expect([isLeft(few), isLeft(days)]).toEqual([false, false])
   await work()
   expect([isLeft(few), isLeft(days)]).toEqual([true, false])
+  const no = shop('offers')
+    .match(/优惠券\d+/g)!
+    .at(-2)!
+  shop('end', no)
+  now += 3 * day
+  await work()
+  expect(isLeft(few)).toBe(false)
+  shop('resume', no)
+  await work()
+  expect(isLeft(few)).toBe(true)
   takeCoupon(ann.member(), few)
   expect(() => takeCoupon(eve.member(), few)).toThrow('优惠券已领完或已过期')
 })

@@ -19,6 +19,7 @@ import { houseOf, instantOf, type Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
 import { type Valued, valued } from '../valued'
+import { isOffered } from './ended'
 import { listen } from './events'
 import { type Asked, priceStep, settle } from './prices'
 import { scopeOf } from './scope'
@@ -47,8 +48,9 @@ export const couponTemplates = records(
     pieces: whole,
     /** When its time is over, it begins anew. */
     isRenewed: flag,
+    isEnded: flag,
   },
-  { order: sql`id` },
+  { backup: false, order: sql`id` },
 )
 type Template = Values<typeof couponTemplates.fields> & { id: number }
 
@@ -57,11 +59,11 @@ const fields = { ...offer, templateId: id, orderId: id }
 export const coupons = valued('coupon', fields, { index: ['templateId', 'orderId'] })
 
 /** What can be taken now. */
-const isOffered = (at: number) => sql`stock > 0 AND validStartTime <= ${at} AND validEndTime > ${at}`
+const canBeTaken = (at: number) => sql`${isOffered} AND stock > 0 AND validStartTime <= ${at} AND validEndTime > ${at}`
 const hasTaken = (member: Owner, { id, validStartTime }: Template) =>
   !!coupons.first(member, sql`templateId = ${id} AND createTime >= ${validStartTime}`)
 const isLeft = (house: Owner, id: number) =>
-  couponTemplates.count(house, sql`id = ${id} AND ${isOffered(house.at)}`) > 0
+  couponTemplates.count(house, sql`id = ${id} AND ${canBeTaken(house.at)}`) > 0
 
 /** As somebody sees it, who needn't be signed in. */
 export const shownTemplate = (template: Template, house: Owner, user?: Owner): CouponTemplate => ({
@@ -70,7 +72,7 @@ export const shownTemplate = (template: Template, house: Owner, user?: Owner): C
 })
 /** What is gone or over shows only to who has taken one. */
 export const shownTo = (house: Owner, user?: Owner) =>
-  sql`(${isOffered(house.at)} OR id IN (SELECT templateId FROM coupon WHERE owner = ${user?.id ?? -1}))`
+  sql`(${canBeTaken(house.at)} OR id IN (SELECT templateId FROM coupon WHERE owner = ${user?.id ?? -1}))`
 
 export function takeCoupon(member: Owner, templateId: number) {
   const house = houseOf(member)
@@ -87,10 +89,10 @@ export function takeCoupon(member: Owner, templateId: number) {
   return coupons.add(member, { ...taken, ...valid, templateId }).id
 }
 due('coupons', function* (house) {
-  for (const { id } of couponTemplates.find(house, sql`isRenewed AND validEndTime <= ${house.at}`))
+  for (const { id } of couponTemplates.find(house, sql`isRenewed AND ${isOffered} AND validEndTime <= ${house.at}`))
     yield () => {
-      const { pieces, isRenewed, validStartTime: startTime, validEndTime: endTime } = couponTemplates.get(house, id)
-      const next = runAt({ startTime, endTime, isRenewed }, house.at)
+      const { pieces, validStartTime: startTime, validEndTime: endTime, ...template } = couponTemplates.get(house, id)
+      const next = runAt({ ...template, startTime, endTime }, house.at)
       couponTemplates.update(house, id, { validStartTime: next.startTime, validEndTime: next.endTime, stock: pieces })
     }
 })

@@ -6,6 +6,8 @@ import type { Asked } from './prices'
 
 interface Events {
   orderMade(member: Owner, order: TradeOrder, asked: Asked): void
+  /** So many pieces of a variant leave the stock: when the order is made, or only when it is paid. */
+  goodsTaken(member: Owner, order: TradeOrder, goods: { skuId: number; count: number }): void
   orderPaid(member: Owner, order: TradeOrder): void
   /** Unpaid, or with all its money given back. */
   orderClosed(member: Owner, order: TradeOrder): void
@@ -20,7 +22,7 @@ type Listener = Partial<Events>
 const listeners = new Map<string, Listener>()
 export const listen = (feature: string, listener: Listener) => void listeners.set(feature, listener)
 
-export function tell<Name extends keyof Events>(name: Name, ...what: Parameters<Events[Name]>) {
+export function emit<Name extends keyof Events>(name: Name, ...what: Parameters<Events[Name]>) {
   for (const listener of listeners.values()) (listener[name] as ((...what: unknown[]) => void) | undefined)?.(...what)
 }
 

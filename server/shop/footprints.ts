@@ -5,7 +5,7 @@ import { records } from '../records'
 
 const most = 200
 
-export const footprints = records('footprint', { spuId: id.about('spu') }, { unique: ['spuId'] })
+export const footprints = records('footprint', { spuId: id.about('spu') }, { backup: false, unique: ['spuId'] })
 
 export function noteLook(member: Owner, spuId: number) {
   const before = footprints.first(member, { spuId })

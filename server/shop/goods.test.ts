@@ -6,9 +6,9 @@ import { freightOf } from '#core/price'
 import type { Envelope, Paged } from '#core/value'
 import { categories } from '../modules/category'
 import { comments } from '../modules/comment'
-import { discounts } from '../modules/discount'
 import { skus, spus } from '../modules/spu'
 import { startServer } from '../testing'
+import { discounts } from './discounts'
 import { openShop } from './opening'
 import { payOrders } from './paying'
 import { changeSku } from './stock'
@@ -63,18 +63,38 @@ test('goods are found by word, by category with what lies below, and in the orde
   ]
   for (const [query, found] of cases) expect(await names(query), query).toEqual(found)
 
+  skus.update(house(), sold[2]!.id, { properties: [{ propertyName: '颜色', valueName: '米白 A6' }] })
+  const words: [string, (string | undefined)[]][] = [
+    ['甲　灯', [first]],
+    ['上', [first, third, second]], // a category above
+    ['a6 下 100', [third]],
+    ['颜色', []],
+    ['灯 杯', []],
+  ]
+  for (const [keyword, found] of words)
+    expect(await names(`keyword=${encodeURIComponent(keyword)}`), keyword).toEqual(
+      found.length ? expect.arrayContaining(found) : [],
+    )
+
   spus.update(house(), sold[0]!.spuId, { status: 0 })
   expect(await ask(`GET /product/spu/get-detail?id=${sold[0]!.spuId}`)).toMatchObject({ code: 0, data: null })
   expect(await names(`categoryId=${parentId}`)).toEqual([third, second])
 })
 
-test('goods page, cart and order know one price, until the discount ends', async () => {
+test('goods page, cart and order know one price, until the discount ends, and the shop sorts by it', async () => {
   let now = at
   const { house, sell, buyer } = await startShop(() => now)
+  const categoryId = categories.create(house(), { name: '杯子' })
   const skuId = sell('杯子', 1000, 10)
   const { spuId } = skus.get(house(), skuId)
   discounts.create(house(), { skuId, price: 700, endTime: at + tenMinutes })
+  for (const id of [spuId, skus.get(house(), sell('碗', 800, 1)).spuId]) spus.update(house(), id, { categoryId })
   const { ask, write, order, member } = await buyer()
+  const sorted = async () => {
+    const page = await ask<Paged<Spu>>(`GET /product/spu/page?categoryId=${categoryId}&sortField=price&sortAsc=true`)
+    const { priceNow } = await dataOf(ask<Spu>(`GET /product/spu/get-detail?id=${spuId}`))
+    return [...page.data.list.map(({ name }) => name), priceNow]
+  }
   const prices = async () => {
     const [product] = await dataOf(ask<SettlementProduct[]>(`GET /trade/order/settlement-product?spuIds=${spuId}`))
     const { validList } = await dataOf(ask<Cart>('GET /trade/cart/list'))
@@ -84,7 +104,9 @@ test('goods page, cart and order know one price, until the discount ends', async
   }
   await write('POST /trade/cart/add', { skuId, count: 1 })
   expect(await prices()).toEqual([700, 700, 1400 + freightOf(1400)])
+  expect(await sorted()).toEqual(['杯子', '碗', 700])
   now += tenMinutes
+  expect(await sorted()).toEqual(['碗', '杯子', 1000])
   expect(await prices()).toEqual([undefined, 1000, 2000 + freightOf(2000)])
 })
 
@@ -121,7 +143,11 @@ test('a cart follows the shop, holds no more than there is, and loses what was o
   changeSku(house(), cup, { stock: 2, price: 900 })
   expect((await cart()).validList[1]).toMatchObject({ count: 2, sku: { price: 900 } })
   const { items, ...rest } = wish([cup, 2])
-  await write('POST /trade/order/create', { ...rest, items: items.map(item => ({ ...item, cartId: first!.id })) })
+  const wanted = { ...rest, items: items.map(item => ({ ...item, cartId: first!.id })) }
+  expect((await write('POST /trade/order/create', wanted)).code).toBe(0)
+  changeSku(house(), cup, { stock: 2 })
+  // another device still shows it
+  expect((await write('POST /trade/order/create', wanted)).msg).toBe('“杯子”已不在购物车里，请刷新后再试')
   expect(await cart()).toMatchObject({ validList: [{ id: second!.id }], invalidList: [] })
   changeSku(house(), lamp, { stock: 0 })
   expect(await cart()).toMatchObject({ validList: [], invalidList: [{ spu: { stock: 0, status: 1 } }] })

@@ -3,7 +3,7 @@ import { sql } from '../database'
 import { text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { refuse } from '../refusal'
-import { nameOf } from '../rows'
+import { quoted } from '../rows'
 import { type Readable, valued } from '../valued'
 
 interface Entry {
@@ -26,7 +26,7 @@ function ledger<E extends Debt = Entry>(kind: string, tooLittle: string) {
   const rows = valued(kind, fields, { unique: ['event'] })
   const sum = ({ db, id }: Owner, when = sql`TRUE`) =>
     db.get<{ sum: number }>(
-      sql`SELECT coalesce(sum(amount), 0) AS sum FROM ${nameOf(kind)} WHERE owner = ${id} AND ${when}`,
+      sql`SELECT coalesce(sum(amount), 0) AS sum FROM ${quoted(kind)} WHERE owner = ${id} AND ${when}`,
     )!.sum
   const of = (member: Owner) => sum(member, sql`countsFrom <= ${member.at}`)
 

@@ -51,20 +51,21 @@ export function countSales<Product extends Lot, Activity extends Stocked<Product
   kind: Kind<Product, Activity>,
   startAt: (house: Owner, activity: Activity, at: number) => number,
 ) {
-  function count(member: Owner, order: TradeOrder, sign: 1 | -1) {
+  function count(member: Owner, order: TradeOrder, goods: { skuId: number; count: number }) {
     const house = houseOf(member)
     const activity = order.type === type ? kind.first(house, { id: order.activityId }) : undefined
     if (!activity) return
     const start = startAt(house, activity, order.createTime)
     const isSame = activity.soldSince === start
-    if (sign < 0 && !isSame) return // it has begun anew since
-    const moved = ({ skuId }: Lot) =>
-      order.items.reduce((sum, item) => sum + (item.skuId === skuId ? sign * item.count : 0), 0)
+    if (activity.soldSince > start || (goods.count < 0 && !isSame)) return // it has begun anew since
+    if (goods.count > 0) take(house, activity, start, goods)
+    const moved = ({ skuId }: Lot) => (skuId === goods.skuId ? goods.count : 0)
     const products = activity.products.map(each => ({ ...each, sold: (isSame ? each.sold : 0) + moved(each) }))
     kind.update(house, order.activityId, { products, soldSince: start })
   }
   listen(`sales of ${type}`, {
-    orderMade: (member, order) => count(member, order, 1),
-    orderClosed: (member, order) => count(member, order, -1),
+    goodsTaken: count,
+    orderClosed: (member, order) =>
+      order.items.forEach(({ skuId, count: all, notHeld }) => count(member, order, { skuId, count: notHeld - all })),
   })
 }

@@ -2,18 +2,16 @@
 import { type DiyBlock, homePage } from '#core/diyPage'
 import { deliveryTypes, onSale } from '#core/goods'
 import { categories } from '../modules/category'
-import { discounts } from '../modules/discount'
 import { diyPages } from '../modules/diyPage'
 import { pickUpStores } from '../modules/pickUpStore'
 import { skus, spus } from '../modules/spu'
 import type { Owner } from '../owner'
 import { type Article, assortment, stores } from './assortment'
+import { startDiscount } from './discounts'
 import { openOffers } from './offers'
 import { pictureOf } from './pictures'
 import { startActivities } from './specials'
 import { changeSku } from './stock'
-
-const day = 86_400_000
 
 /** Every variant that the choices make, with what it adds to the price. */
 const variantsOf = ({ choices = {} }: Article) =>
@@ -44,8 +42,7 @@ function sell(house: Owner, categoryId: number, article: Article) {
     const skuId = skus.create(house, { spuId, properties })
     const fen = (price + more) * 100
     changeSku(house, skuId, { price: fen, marketPrice: fen, stock })
-    if (discount)
-      discounts.create(house, { skuId, price: Math.round(fen * (1 - discount / 100)), endTime: house.at + 30 * day })
+    if (discount) startDiscount(house, skuId, Math.round(fen * (1 - discount / 100)))
   }
   return { spuId, picture: pictureOf(`${picture}-2`), name, discount }
 }

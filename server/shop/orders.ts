@@ -5,10 +5,13 @@ import {
   isLastOf,
   isReceiverName,
   itemAfterSale,
+  mostHeld,
+  mostLapsed,
   mostUnpaid,
   orderStatus,
   refundOf,
   type TradeOrder,
+  type TradeOrderItem,
 } from '#core/order'
 import { payApps, payMinutes } from '#core/payOrder'
 import { isMobile } from '#core/session'
@@ -22,12 +25,13 @@ import { properties } from '../modules/spu'
 import { houseOf, type Owner } from '../owner'
 import { refuse } from '../refusal'
 import { memberOf, valued } from '../valued'
-import { tell, whyHeld } from './events'
+import { emit, whyHeld } from './events'
 import { askForPayment, closePayment, payee, refund } from './paying'
 import { type Asked, settle } from './prices'
 import { putBack, takeFromStock } from './stock'
 
 const { unpaid, paid, shipped, completed, closed } = orderStatus
+const day = 86_400_000
 
 export const orders = valued(
   'order',
@@ -60,6 +64,7 @@ export const orders = valued(
     logisticsName: text(50),
     logisticsNo: text(50),
     commentStatus: flag,
+    closeReason: text(50),
     /** Its member has put it away; the shop keeps it. */
     isHidden: flag,
   },
@@ -76,6 +81,7 @@ export const orderItems = valued('orderItem', {
   properties,
   price: whole,
   count: whole,
+  notHeld: whole,
   payPrice: whole,
   pointPrice: whole,
   isRefunded: flag,
@@ -110,6 +116,29 @@ function receiverOf(member: Owner, { deliveryType, addressId, pickUpStoreId, rec
 
 const unpaidSince = (at: number) => sql`status = ${unpaid} AND createTime > ${at - payMinutes * 60_000}`
 
+/** How many pieces of each variant an order may hold before it is paid. Cancelling frees them, too, to hold them anew. */
+function mayHold(member: Owner) {
+  const isOwnDoing = sql`payTime = 0 AND ifnull(closeReason, '') = ''`
+  const isLapsed = sql`status = ${closed} AND ${isOwnDoing} AND createTime > ${member.at - day}`
+  return orders.count(member, isLapsed) < mostLapsed ? mostHeld : 0
+}
+
+/** Takes from the stock what the order needs and doesn't hold yet. */
+function takeRest(member: Owner, id: number) {
+  const order = orderOf(member, id)
+  for (const { id, skuId, notHeld } of order.items) {
+    if (!notHeld) continue
+    takeGoods(member, order, { skuId, count: notHeld })
+    orderItems.move(member, id, {}, { notHeld: 0 })
+  }
+}
+function takeGoods(member: Owner, order: TradeOrder, goods: { skuId: number; count: number }) {
+  emit('goodsTaken', member, order, goods)
+  takeFromStock(houseOf(member), goods)
+}
+const putItemBack = (member: Owner, { skuId, count, notHeld }: TradeOrderItem) =>
+  putBack(houseOf(member), { skuId, count: count - notHeld })
+
 export function makeOrder(
   member: Owner,
   asked: Asked,
@@ -122,12 +151,19 @@ export function makeOrder(
   const { lines, taken: _, ...price } = settle(member, asked)
   if (price.payPrice > seen.payPrice || price.pointPrice > seen.pointPrice) refuse('价格有变化，请确认后再提交')
   const { id } = orders.add(member, { ...price, ...receiver, remark })
-  for (const line of lines) {
-    takeFromStock(houseOf(member), line)
-    orderItems.add(member, { ...line, orderId: id })
+  const most = mayHold(member)
+  const held = new Map<number, number>()
+  for (const { skuId, count, ...line } of lines) {
+    const before = held.get(skuId) ?? 0
+    const now = Math.min(count, most - before)
+    held.set(skuId, before + now)
+    orderItems.add(member, { ...line, skuId, count, notHeld: count - now, orderId: id })
   }
-  tell('orderMade', member, orderOf(member, id), asked)
+  const order = orderOf(member, id)
+  for (const [skuId, count] of held) if (count) takeGoods(member, order, { skuId, count })
+  emit('orderMade', member, order, asked)
   if (!price.payPrice) {
+    takeRest(member, id)
     isPaid(member, id)
     return { id, payOrderId: 0 }
   }
@@ -147,16 +183,21 @@ function isPaid(member: Owner, id: number, payChannelCode = '') {
   const pickUpVerifyCode = deliveryType === deliveryTypes.pickUp ? newCode(houseOf(member)) : ''
   orders.move(member, id, { status: unpaid }, { status: paid, payTime: member.at, payChannelCode, pickUpVerifyCode }) ??
     changed()
-  tell('orderPaid', member, orderOf(member, id))
+  emit('orderPaid', member, orderOf(member, id))
 }
-payee(payApps.order, (member, { merchantOrderId, channelCode }) => isPaid(member, merchantOrderId, channelCode))
+payee(payApps.order, {
+  isPaid: (member, { merchantOrderId, channelCode }) => isPaid(member, merchantOrderId, channelCode),
+  prepare: (member, { merchantOrderId }) => takeRest(member, merchantOrderId),
+  whyClosed: (member, { merchantOrderId }) => orders.get(member, merchantOrderId).closeReason,
+})
 
-export function cancelOrder(member: Owner, id: number) {
-  const { payOrderId } = orders.move(member, id, { status: unpaid }, { status: closed }) ?? changed()
+/** A feature that closes it says why, to whoever wanted to pay. */
+export function cancelOrder(member: Owner, id: number, closeReason = '') {
+  const { payOrderId } = orders.move(member, id, { status: unpaid }, { status: closed, closeReason }) ?? changed()
   closePayment(member, payOrderId)
   const order = orderOf(member, id)
-  for (const item of order.items) putBack(houseOf(member), item)
-  tell('orderClosed', member, order)
+  for (const item of order.items) putItemBack(member, item)
+  emit('orderClosed', member, order)
 }
 due('unpaid orders', function* (house) {
   const late = sql`status = ${unpaid} AND createTime <= ${house.at - payMinutes * 60_000}`
@@ -165,10 +206,10 @@ due('unpaid orders', function* (house) {
 })
 
 /**
- * Gives back what was paid for one line. What never left the shop goes back into stock; of a parcel `isBack` says so. With
- * the last line the order is closed.
+ * Gives back what was paid for one line. What never left the shop goes back into stock, what was sent does so when
+ * `areGoodsBack`. With the last line the order is closed.
  */
-export function refundItem(member: Owner, itemId: number, isBack = false) {
+export function refundItem(member: Owner, itemId: number, areGoodsBack = false) {
   const before = orderItems.get(member, itemId)
   const order = orderOf(member, before.orderId)
   const { status, payOrderId, refundPrice } = order
@@ -180,9 +221,9 @@ export function refundItem(member: Owner, itemId: number, isBack = false) {
   if (payOrderId) refund(member, payOrderId, amount, { title: `退款：${item.spuName}`, event: `refund ${itemId}` })
   const isOver = isLastOf(order, itemId)
   orders.move(member, order.id, { status }, { refundPrice: refundPrice + amount, ...(isOver && { status: closed }) })
-  if (status === paid || isBack) putBack(houseOf(member), item)
-  tell('itemRefunded', member, orderOf(member, order.id), item, amount)
-  if (isOver) tell('orderClosed', member, orderOf(member, order.id))
+  if (status === paid || areGoodsBack) putItemBack(member, item)
+  emit('itemRefunded', member, orderOf(member, order.id), item, amount)
+  if (isOver) emit('orderClosed', member, orderOf(member, order.id))
 }
 
 /** For the shop and for features: all that wasn't refunded yet goes back. */
@@ -210,14 +251,20 @@ export function shipOrder(member: Owner, id: number, logisticsName: string, logi
   handOut(member, id, { status: shipped, logisticsName, logisticsNo })
 }
 
+/** Of a parcel that is on its way, or was taken in: its buyer looks for it by this number. */
+export function correctParcel(member: Owner, id: number, logisticsName: string, logisticsNo: string) {
+  const isSent = { status: [shipped, completed], deliveryType: deliveryTypes.express }
+  orders.move(member, id, isSent, { logisticsName, logisticsNo }) ?? refuse('这个订单还没有发货，或已关闭')
+}
+
 export function handOver(member: Owner, id: number) {
   handOut(member, id, { status: completed })
-  tell('orderCompleted', member, orderOf(member, id))
+  emit('orderCompleted', member, orderOf(member, id))
 }
 
 export function receiveOrder(member: Owner, id: number) {
   orders.move(member, id, { status: shipped }, { status: completed }) ?? changed()
-  tell('orderCompleted', member, orderOf(member, id))
+  emit('orderCompleted', member, orderOf(member, id))
 }
 
 export const hideOrder = (member: Owner, id: number) =>

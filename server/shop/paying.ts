@@ -31,10 +31,19 @@ export const payOrders: Readable<typeof fields> = payments
 
 const minute = 60_000
 
-/** What is done once something is paid. Who refuses it isn't paid. */
-const payees = new Map<PayApp, (member: Owner, payment: Valued<typeof fields>) => void>()
-export const payee = (app: PayApp, isPaid: (member: Owner, payment: Valued<typeof fields>) => void) =>
-  void payees.set(app, isPaid)
+type Work = (member: Owner, payment: Valued<typeof fields>) => void
+interface Payee {
+  isPaid: Work
+  /** Comes before any money is taken: what is to be paid for may be gone. Who refuses in either isn't paid. */
+  prepare?: Work
+  /** Why it can't be paid any more, if not for the time. */
+  whyClosed?(member: Owner, payment: Valued<typeof fields>): string
+}
+const payees = new Map<PayApp, Payee>()
+export const payee = (app: PayApp, what: Payee) => void payees.set(app, what)
+
+export const whyClosed = (member: Owner, payment: Valued<typeof fields>) =>
+  payees.get(payment.appId)?.whyClosed?.(member, payment) ?? ''
 
 export const askForPayment = (
   member: Owner,
@@ -45,8 +54,10 @@ export function pay(member: Owner, id: number, channelCode: PayChannel, isSimula
   const payment = payOrders.get(member, id)
   const status = payStatusAt(payment, member.at)
   if (status === payStatus.paid) refuse('该订单已支付')
-  if (status === payStatus.closed) refuse('支付已过期')
+  if (status === payStatus.closed) refuse(whyClosed(member, payment) || '支付已过期')
   if (!payChannelsOf(payment.appId, isSimulated).includes(channelCode)) refuse('不支持这种支付方式')
+  const { isPaid, prepare } = payees.get(payment.appId)!
+  prepare?.(member, payment)
   if (channelCode === 'wallet') balance.book(member, { amount: -payment.price, title: '购物', event: `pay ${id}` })
   else noteSimulatedMoney(houseOf(member))
   const paid = payments.move(
@@ -55,7 +66,7 @@ export function pay(member: Owner, id: number, channelCode: PayChannel, isSimula
     { status: payStatus.waiting },
     { status: payStatus.paid, channelCode, payTime: member.at },
   )
-  payees.get(payment.appId)!(member, paid!)
+  isPaid(member, paid!)
 }
 
 export const closePayment = (member: Owner, id: number) =>

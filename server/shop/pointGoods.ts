@@ -19,12 +19,13 @@ export const pointActivities = records(
     startTime: whole,
     endTime: whole,
     isRenewed: flag,
+    isEnded: flag,
     /** Of one order, as a variant's `count`; 0 is no limit. */
     singleLimitCount: whole,
     products: list(record({ ...lot, point: whole, price: whole, count: whole }).required, 100),
     soldSince: whole,
   },
-  { order: sql`id` },
+  { backup: false, order: sql`id` },
 )
 
 /** Those that are on, with the time when each began. */

@@ -4,15 +4,15 @@ import { id, whole } from '../fields'
 import type { Owner } from '../owner'
 import { refuse } from '../refusal'
 import { valued } from '../valued'
-import { tell } from './events'
+import { emit } from './events'
 import { balance } from './ledgers'
 import { askForPayment, payee } from './paying'
 
 export const recharges = valued('recharge', { payPrice: whole, bonusPrice: whole, payOrderId: id, payTime: whole })
 
-/** A package has its own price and bonus, whatever was sent beside it; any other amount has no bonus. */
+/** A package has its own price and bonus, whatever was sent beside it; whoever types its price gets the same. */
 export function recharge(member: Owner, packageId: number, amount: number) {
-  const chosen = rechargePackages.find(({ id }) => id === packageId)
+  const chosen = rechargePackages.find(({ id, payPrice }) => (packageId ? id === packageId : payPrice === amount))
   if (packageId && !chosen) refuse('没有这个充值套餐')
   if (!chosen && (amount < 1 || amount > largestRecharge)) refuse('充值金额应在 0.01 到 5000 元之间')
   const { payPrice, bonusPrice } = chosen ?? { payPrice: amount, bonusPrice: 0 }
@@ -22,9 +22,11 @@ export function recharge(member: Owner, packageId: number, amount: number) {
   return { id, payOrderId }
 }
 
-payee(payApps.recharge, (member, { merchantOrderId }) => {
-  const paid = recharges.move(member, merchantOrderId, { payTime: 0 }, { payTime: member.at })!
-  const { id, payPrice, bonusPrice } = paid
-  balance.book(member, { amount: payPrice + bonusPrice, title: '充值', event: `recharge ${id}` })
-  tell('rechargePaid', member, paid)
+payee(payApps.recharge, {
+  isPaid(member, { merchantOrderId }) {
+    const paid = recharges.move(member, merchantOrderId, { payTime: 0 }, { payTime: member.at })!
+    const { id, payPrice, bonusPrice } = paid
+    balance.book(member, { amount: payPrice + bonusPrice, title: '充值', event: `recharge ${id}` })
+    emit('rechargePaid', member, paid)
+  },
 })

@@ -21,8 +21,9 @@ export const rewards = records(
     rules: list(record({ limit: whole, discountPrice: whole }).required, 10),
     /** When its time is over, it begins anew. */
     isRenewed: flag,
+    isEnded: flag,
   },
-  { order: sql`id` },
+  { backup: false, order: sql`id` },
 )
 
 /** Those that are on, each with the time that counts now. */

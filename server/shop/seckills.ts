@@ -2,10 +2,11 @@
 import { orderStatus, orderTypes } from '#core/order'
 import { nextSlot, slotOn } from '#core/seckill'
 import { sql } from '../database'
-import { id, list, record, text, whole } from '../fields'
+import { flag, id, list, record, text, whole } from '../fields'
 import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
 import { refuse } from '../refusal'
+import { isOffered } from './ended'
 import { countSales, lot, take } from './lots'
 import { orderOf, orders } from './orders'
 import { sellAs } from './prices'
@@ -13,17 +14,25 @@ import { sellAs } from './prices'
 export const slots = records(
   'seckillConfig',
   { startTime: text(5), endTime: text(5), sliderPicUrls: list(text(500), 10) },
-  { order: sql`startTime` },
+  { backup: false, order: sql`startTime` },
 )
-export const seckills = records('seckillActivity', {
-  name: text(50),
-  spuId: id,
-  configId: id.partOf('seckillConfig'),
-  singleLimitCount: whole,
-  totalLimitCount: whole,
-  products: list(record({ ...lot, seckillPrice: whole }).required, 100),
-  soldSince: whole,
-})
+export const seckills = records(
+  'seckillActivity',
+  {
+    name: text(50),
+    spuId: id,
+    configId: id.partOf('seckillConfig'),
+    singleLimitCount: whole,
+    totalLimitCount: whole,
+    products: list(record({ ...lot, seckillPrice: whole }).required, 100),
+    soldSince: whole,
+    isEnded: flag,
+  },
+  { backup: false },
+)
+
+/** Those that the shop hasn't ended. */
+export const seckillsNow = (house: Owner, where = sql`TRUE`) => seckills.find(house, sql`${isOffered} AND ${where}`)
 
 const { seckill } = orderTypes
 export const slotOf = (house: Owner, { configId }: { configId: number }) => slots.get(house, configId)
@@ -39,7 +48,7 @@ const boughtBy = (member: Owner, activityId: number, since: number) =>
 
 sellAs(seckill, (member, { activityId, skuId, count }) => {
   const house = houseOf(member)
-  const activity = seckills.first(house, { id: activityId }) ?? refuse('活动不存在或已结束')
+  const [activity = refuse('活动不存在或已结束')] = seckillsNow(house, sql`id = ${activityId}`)
   const { startTime } = nextSlot(member.at, slotOf(house, activity))
   if (startTime > member.at) refuse('现在不是秒杀时间')
   const { singleLimitCount, totalLimitCount } = activity

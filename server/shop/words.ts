@@ -4,7 +4,7 @@ import type { Owner } from '../owner'
 import { refuse } from '../refusal'
 
 export interface Word {
-  /** "<订单号> <快递> <单号>": what has to follow. The last one takes all that is left. */
+  /** "<规格号> <元> [划线价]": what has to follow, and what may. The last one takes all that is left. */
   asks?: string
   does: string
   /** Answers lines to be printed. */
@@ -38,8 +38,9 @@ const plain = (line: string) => line.replace(/[\p{Cc}\u202A-\u202E\u2066-\u2069]
 export function answerShop(house: Owner, [name, ...said]: string[]): string[] {
   if (!name) return waiting(house).map(plain)
   const word = lookUp(words, name) ?? refuse(`没有命令“${name}”。npm run shop help 列出所有命令`)
-  const wanted = word.asks?.split(' ').length ?? 0
-  if (said.length < wanted) refuse(`用法：npm run shop ${name} ${word.asks}`)
-  const given = [...said.slice(0, wanted - 1), said.slice(wanted - 1).join(' ')]
+  const asked = word.asks?.split(' ') ?? []
+  const last = asked.length - 1
+  const given = asked.map((_, i) => (i < last ? (said[i] ?? '') : said.slice(i).join(' ')).trim())
+  if (asked.some((part, i) => part.startsWith('<') && !given[i])) refuse(`用法：npm run shop ${name} ${word.asks}`)
   return word.run(house, ...given).map(plain)
 }

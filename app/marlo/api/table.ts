@@ -32,11 +32,17 @@ interface Entry<G extends Given, Reply> {
   /** `false` sends no access token. */
   token?: false
   timeout?: number
+  /**
+   * `false` for what isn't offered again where nobody answered: what only asks, or happens in the background, and what the
+   * server keeps no answer to.
+   */
+  outcome?: false
 }
 
 export interface Endpoint {
   http: Method
   path: string
+  outcome?: false | undefined
   auth?: boolean | undefined
 }
 
@@ -67,7 +73,7 @@ export function fields(value: Fields): Fields {
 }
 
 function define<Path extends string, G extends Given, Reply>(http: Method, path: Path, entry: Entry<G, Reply>) {
-  const { query, body, sends, loading, toast, silent, auth, token, timeout } = entry
+  const { query, body, sends, loading, toast, silent, auth, token, timeout, outcome } = entry
   const custom: Partial<Custom> = {}
   if (loading !== undefined) custom.showLoading = loading !== false
   if (typeof loading === 'string') custom.loadingMsg = loading
@@ -76,7 +82,8 @@ function define<Path extends string, G extends Given, Reply>(http: Method, path:
   if (silent) custom.showError = false
   if (token === false) custom.isToken = false
   if (timeout) custom.timeout = timeout
-  const endpoint: Endpoint = { http, path, auth }
+  if (outcome === false) custom.hasOutcome = false
+  const endpoint: Endpoint = { http, path, auth, outcome }
 
   const call = (...values: unknown[]) => {
     const url = path.replace(/<\w+>/g, () => String(values.shift() ?? ''))

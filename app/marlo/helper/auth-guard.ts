@@ -8,7 +8,7 @@ import { followUser, startOver } from '@/marlo/session/device'
 import { expiryState, isGuest, renewSession, storedToken } from '@/marlo/session/session'
 import { isAway, latestWord, useUserStore } from '@/marlo/store/user'
 import { toast } from '@/phone/feedback'
-import { back, pages, push, relaunch, switchTab } from '@/phone/nav'
+import { back, pages, push, pushGate, relaunch, switchTab } from '@/phone/nav'
 import { networkType } from '@/phone/network'
 import { keepFromLink, linkedPage, openLinkedPage } from './link'
 
@@ -61,11 +61,15 @@ export function clearSession() {
   return false
 }
 
+/** Pages that have asked for a session: closing the sign-in page would lead straight back to it. */
+const closedRoutes = new Set<string>()
+
 export async function redirectToLogin() {
   if (currentRoute() === loginRoute) return
   // a passcode that guards the session can't guard what stays open behind the sign-in page
   const hasPasscode = isLockOn(mergePrivacyConfig(readProfileSettings().privacyConfig))
-  if (useUserStore().isAway && !hasPasscode) return push(loginRoute)
+  if (useUserStore().isAway && !hasPasscode)
+    return closedRoutes.has(currentRoute()) ? pushGate(loginRoute) : push(loginRoute)
   keepFromLink('linkedPage', linkedPage())
   await relaunch(loginRoute)
 }
@@ -94,6 +98,7 @@ export function followSession() {
 
 /** A stored session lets its user in at once. Should the server end it, the login page takes the place of what is open. */
 export async function requireLogin(options: Options = {}) {
+  closedRoutes.add(currentRoute())
   const isStored = storedToken() !== '' && !isGuest()
   const verdict = checkSession(options).then(async isSignedIn => {
     if (!isSignedIn) await redirectToLogin()

@@ -19,9 +19,14 @@ export const passwordRules: FieldRule[] = [
   { trigger: 'onBlur', pattern: /^.{4,16}$/, message: '请输入 4-16 位密码', validateEmpty: false },
 ]
 
-/** What a field for digits keeps; browsers may fill in a number as "+86 138 0013 8000". */
-export const digitsOf = (text: string, max: number) =>
-  text
-    .replace(/\D/g, '')
-    .replace(/^86(?=1\d{10}$)/, '')
-    .slice(0, max)
+const mobileDigits = 11
+
+/**
+ * What a field for digits keeps. People and browsers write "+86 138 0013 8000", as no mobile number here begins: that goes
+ * before the rest is cut.
+ */
+export function digitsOf(text: string, max: number) {
+  const digits = text.replace(/\D/g, '')
+  return (max === mobileDigits ? digits.replace(/^(00)?86(?=1)/, '') : digits).slice(0, max)
+}
+export const mobileOf = (text: string) => digitsOf(text, mobileDigits)

@@ -1,11 +1,10 @@
-import type { Session, SmsScene } from '#core/session'
+import type { SmsScene } from '#core/session'
 import { isMobile, smsScenes } from '#core/session'
 import { fieldsOf, isOk, textOf } from '#core/value'
 import { AuthApi } from '@/marlo/api/member/auth'
 import type { AuthPane } from '@/marlo/store/modal'
 import { useModalStore } from '@/marlo/store/modal'
-import { dialog, toast } from '@/phone/feedback'
-import { push } from '@/phone/nav'
+import { toast } from '@/phone/feedback'
 
 /** Opens the sign-in popup, or switches it to another pane. */
 export async function showAuthModal(pane: AuthPane = 'accountLogin') {
@@ -19,16 +18,6 @@ export function closeAuthModal() {
 /** Nobody who has just signed in wants to be asked to. */
 export function closeSignIn() {
   if (['accountLogin', 'smsLogin', 'resetPassword'].includes(useModalStore().auth)) closeAuthModal()
-}
-
-/** Tells who signed in with a code for the first time that his password is gone, if it is, and leads to a new one. */
-export async function offerPassword({ isPasswordDropped }: Session) {
-  if (!isPasswordDropped) return
-  const content = '这个手机号第一次通过验证。之前设置的密码没有验证过，为了安全已经停用。'
-  const question = { title: '提示', content, confirmText: '设置新密码', cancelText: '以后再说' }
-  if (!(await dialog(question))) return
-  await push('/pages/user/info')
-  await showAuthModal('changePassword')
 }
 
 /** Seconds until another code may be asked for. */

@@ -1,5 +1,5 @@
-import { ref, watch } from 'vue'
-import { type Day, toDateString } from '#core/date'
+import { computed, ref, watch } from 'vue'
+import { type Day, toDateString, toDateTimeString } from '#core/date'
 import { onAppShow } from '@/phone/hooks'
 
 const day = () => toDateString(new Date())
@@ -8,6 +8,8 @@ const day = () => toDateString(new Date())
 export const today = ref(day())
 /** Now, in milliseconds, as exactly as "5分钟前" needs it. */
 export const now = ref(Date.now())
+/** The same as records tell moments. */
+export const nowText = computed(() => toDateTimeString(new Date(now.value)))
 const follow = () => {
   today.value = day()
   now.value = Date.now()

@@ -27,27 +27,31 @@ interface Part {
 }
 
 const soon = 1000
-/** Copies that have changed. Whoever leaves the app before they are written may find it closed when he returns. */
-const due = new Set<() => Promise<void>>()
+/** Copies that have changed. They are written soon, or when the user leaves the app, which may be closed then. */
+const unwritten = new Set<() => Promise<void>>()
 let timer: ReturnType<typeof setTimeout> | undefined
-function writeDue() {
+function flush() {
   clearTimeout(timer)
   timer = undefined
-  for (const write of due) void write()
-  due.clear()
+  for (const write of unwritten) void write()
+  unwritten.clear()
 }
-onAppHide(writeDue)
-userChanged.join(() => due.clear())
+onAppHide(flush)
+userChanged.join(() => unwritten.clear())
 
 const idAt = (records: readonly unknown[], i = 0) => idOf(fieldsOf(records[i]).id)
 const hundreds = (records: readonly unknown[]) =>
   Array.from({ length: Math.ceil(records.length / 100) }, (_, i) => records.slice(i * 100, i * 100 + 100))
 
-/** Cuts a list along its old cuts, as long as that gives no scraps and no giants: few parts have to be written anew. */
+/**
+ * Cuts a list into parts, of which only those that changed are written. So it is cut where it was cut before, unless a part
+ * would become very small or large.
+ */
 function cut(records: readonly unknown[], before: readonly Part[]): Part[] {
   const known = new Map(before.map(part => [idAt(part.records), part]))
   const starts = records.length ? [0] : []
-  for (let i = 50; i < records.length; i++) if (i - starts.at(-1)! >= 50 && known.has(idAt(records, i))) starts.push(i)
+  for (let i = 50; known.size && i < records.length; i++)
+    if (i - starts.at(-1)! >= 50 && known.has(idAt(records, i))) starts.push(i)
   const runs = starts.map((start, i) => records.slice(start, starts[i + 1]))
   return runs
     .flatMap(run => (run.length > 200 ? hundreds(run) : [run]))
@@ -64,6 +68,8 @@ function cut(records: readonly unknown[], before: readonly Part[]): Part[] {
  */
 export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<string> }) | undefined) {
   let parts: readonly Part[] = []
+  /** The list that is cut into these: as long as nothing changes in it, it isn't gone through again. */
+  let whole: readonly unknown[] | undefined
   /** The device's, when this window last saw it. */
   let version = 0
 
@@ -79,7 +85,8 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
     parts = names.map(name => ({ name, records: listOf(found.get(partAt + name)) }))
     version = toNumber(fieldsOf(head).version)
     const untold = listOf(fieldsOf(head).untold).map(String)
-    return { records: parts.flatMap(({ records }) => records), version, ...(untold.length && { untold }) }
+    whole = parts.flatMap(({ records }) => records)
+    return { records: whole, version, ...(untold.length && { untold }) }
   }
 
   async function write() {
@@ -89,7 +96,8 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
     if (!copy) return
     const needless = [...(copy.needless ?? [])]
     const [headAt, partAt] = listKeys(lastUser() ?? '', key)
-    parts = cut(copy.records, parts)
+    if (copy.records !== whole) parts = cut(copy.records, parts)
+    whole = copy.records
     function* changes(head: unknown): Iterable<Entry> {
       for (const key of needless) yield [key, undefined]
       const present = fieldsOf(head)
@@ -111,20 +119,26 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
     }
   }
   function save() {
-    due.add(write)
-    timer ??= setTimeout(writeDue, soon)
+    unwritten.add(write)
+    timer ??= setTimeout(flush, soon)
   }
   return { read, save }
 }
 
 /** How such a list is asked for: nobody has to wait for the answer, or to hear that there is none. */
 export const remembered = { isKept: true, isUncovered: true } as const
+interface Remembered {
+  list: Ref
+  setRecords(records: unknown[]): void
+  /** Keys that the copy makes needless. */
+  needless?: Set<string>
+}
 /**
  * For a list that is written only online, and is needed without a network too: it begins with the device's copy. Answers
  * whether there is one.
  */
-export function rememberList(key: string, { list, setRecords }: { list: Ref; setRecords(records: unknown[]): void }) {
-  const copy = deviceCopy(key, () => ({ records: list.value, version: 0 }))
+export function rememberList(key: string, { list, setRecords, needless = new Set() }: Remembered) {
+  const copy = deviceCopy(key, () => ({ records: list.value, version: 0, needless }))
   let known = list.value
   watch(list, value => value !== known && copy.save())
   return copy.read().then(found => {

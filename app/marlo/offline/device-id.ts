@@ -1,3 +1,4 @@
+// Which device and which window this is: the server tells by it who wrote what.
 import { newId } from '@/marlo/helper/ids'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 

@@ -17,7 +17,7 @@ import { isFull, sentFiles, withRoom } from './keep'
 
 const prefix = 'kept_'
 const everyName = /kept_\d+_\w+/g
-const namesIn = (value: unknown) => JSON.stringify(value)?.match(everyName) ?? []
+const filesIn = (value: unknown) => JSON.stringify(value)?.match(everyName) ?? []
 const day = 86_400_000
 /** The server drops what nothing has named for thirty days: of a form that was left for longer it goes up again. */
 const surelyThere = 25 * day
@@ -111,10 +111,13 @@ async function send(name: string): Promise<Envelope<string> | false> {
   }
 }
 
+/** Whether it names no file that is still to be uploaded. */
+export const isUploaded = ({ data, before }: QueuedChange) => filesIn([data, before]).every(name => addresses.has(name))
+
 /** Uploads what a change names. Answers what stands in the way, if anything does: a refusal, or no answer in time. */
 export async function uploadFiles(change: QueuedChange, patience = 10_000): Promise<Envelope | false> {
   const { data, before, userId } = change
-  const names = namesIn([data, before]).filter(name => !addresses.has(name))
+  const names = filesIn([data, before]).filter(name => !addresses.has(name))
   const done = { code: 0, msg: '', data: null }
   const user = signedInUser()
   if (!names.length || user === undefined) return done // the record's own call asks to sign in
@@ -127,7 +130,7 @@ export async function uploadFiles(change: QueuedChange, patience = 10_000): Prom
 
 /** The same with addresses in place of the names of files that are uploaded. */
 export function withAddresses<T>(value: T): T {
-  if (!namesIn(value).length) return value
+  if (!filesIn(value).length) return value
   return JSON.parse(JSON.stringify(value).replace(everyName, name => addresses.get(name) ?? name))
 }
 
@@ -138,7 +141,7 @@ async function tidy(before = Infinity) {
   try {
     const old = (await keptFiles.names(prefix)).filter(isOld)
     if (!old.length) return
-    const needed = new Set([...(await kept.read('change:', 'own:')).values()].flatMap(namesIn))
+    const needed = new Set([...(await kept.read('change:', 'own:')).values()].flatMap(filesIn))
     await Promise.all(old.filter(name => !needed.has(name)).map(keptFiles.remove))
   } catch {} // there is nothing to be tidied where nothing is kept
 }

@@ -1,4 +1,5 @@
 // The kinds of records that are written offline-first. Each declares itself in its store (`offlineRecords`).
+import { shallowReactive } from 'vue'
 import type { Change, DataType, Layer, Overlay } from '#core/change'
 import { declaredKinds } from '#core/kinds'
 import type { Envelope, Fields, Id } from '#core/value'
@@ -10,10 +11,7 @@ export type Reply = Promise<Envelope | false>
 /** What a store says of its kind. */
 export interface Kind<Item> {
   dataType: DataType
-  calls: KnownKind['calls'] & {
-    list(query: Fields, options: CallOptions): Reply
-    detail(id: Id, options: CallOptions): Reply
-  }
+  calls: KnownKind['calls']
   /** What the server is sent of a record; of an update only what differs. */
   payload(input: Fields): Fields
   /** Cleans a record, whether it comes from the server or from the device. */
@@ -29,8 +27,8 @@ export interface Kind<Item> {
   tempPrefix?: string
   /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
   names?: readonly (readonly (keyof Item & string)[])[]
-  /** Fields that hold ids of other records, and of which kind: these may still have to be made. */
-  references?: { readonly [Field in keyof Item & string]?: DataType }
+  /** For a second record where there can be but one (`one`): how a field of both becomes one. Else the newer says it. */
+  merge?: { [Field in keyof Item & string]?: (before: unknown, older: unknown, newer: unknown) => unknown }
   /** How an event, such as a check-in, changes a record that is shown. */
   apply?(record: Fields, event: Layer): Fields
   /** What a change brings about beside what it says; where it makes another record, `next` in its data names that. */
@@ -45,6 +43,7 @@ export interface Kind<Item> {
 export interface KnownKind {
   calls: {
     list(query: Fields, options: CallOptions): Reply
+    detail(id: Id, options: CallOptions): Reply
     create: (data: Fields, options: CallOptions) => Reply
     update: (data: Fields, options: CallOptions) => Reply
     delete: (id: Id, options: CallOptions) => Reply
@@ -58,10 +57,15 @@ export interface KnownKind {
   open(): Promise<boolean>
   /** The record as it is shown, by any of its ids. */
   find(id: Id): ({ id: Id } & object) | undefined
+  /** One that was deleted here, by itself or with its whole: as it was. */
+  findGone(id: Id): Fields | undefined
+  hasGone(): boolean
   /** What the server is sent to make a record anew. */
   payload(record: object): Fields
-  /** The kinds that its records name. */
-  named: readonly DataType[]
+  /** A record as pages get it, from what the server tells. */
+  clean(record: Fields): object
+  /** What the server is sent of a change, and which texts and lists stood there before. */
+  changedIn(known: object, input: Fields): { differing: Fields; before: Fields }
   /** As the store's own: shown at once, and sent. */
   update(input: { id: Id } & Fields): Promise<unknown>
   /** Fetches the list anew, quietly. Answers whether the server told it. */
@@ -76,7 +80,7 @@ export interface KnownKind {
 }
 
 /** A store joins when it is first used. One that nobody has used holds nothing. */
-export const kinds = new Map<DataType, KnownKind>()
+export const kinds: Map<DataType, KnownKind> = shallowReactive(new Map())
 userChanged.join(() => kinds.clear())
 
 const stores = import.meta.glob<{ default: () => unknown }>(['../store/*.ts', '!../store/sync.ts', '!**/*.test.ts'])

@@ -3,13 +3,15 @@ import { type DataType, type Gap, isWithin } from '#core/change'
 import { type Fields, fieldsOf, type Id, listOf, toNumber } from '#core/value'
 import { SyncApi } from '@/marlo/api/tallora/sync'
 import type { Copy } from './copies'
-import { isAnswered, madeAnew } from './delivery'
+import { isAnswered } from './delivery'
 import { kinds } from './kinds'
 import * as outbox from './outbox'
+import { sendAgain } from './taken'
+import { madeAnew } from './verdicts'
 import { write } from './write'
 
 /** So many records go in one call. */
-const parcel = 50
+const atOnce = 50
 
 /**
  * Gives back what this device holds of the lost state, before the server's list takes its place. Answers how many records
@@ -21,8 +23,8 @@ export async function giveBack(dataType: DataType, gaps: readonly Gap[], held: C
   const read = outbox.shown.value.news.filter(each => each.dataType === dataType && each.operation === 'read')
   const lost = [...records, ...read.map(({ data }) => data)].filter(({ version }) => isLost(version))
   const refused: unknown[] = []
-  for (let i = 0; i < lost.length; i += parcel) {
-    const some = lost.slice(i, i + parcel)
+  for (let i = 0; i < lost.length; i += atOnce) {
+    const some = lost.slice(i, i + atOnce)
     const reply = await SyncApi.giveBack(dataType, some, { silent: true, isKept: true })
     if (!isAnswered(reply)) return undefined
     refused.push(...(reply.code === 0 ? listOf(fieldsOf(reply.data).refused) : some.map(({ id }) => id)))
@@ -34,7 +36,7 @@ export async function giveBack(dataType: DataType, gaps: readonly Gap[], held: C
       if (!here.has(String(id)) && toNumber(version) < held.version)
         void write({ dataType, operation: 'delete', data: { id }, seen: toNumber(version) })
   }
-  outbox.sendAgain(dataType)
+  sendAgain(dataType)
   writeAnew(dataType, refused)
   return lost.length
 }

@@ -1,3 +1,4 @@
+// Whether there is a network at all: without one nobody waits for an answer.
 import { useSyncStore } from '@/marlo/store/sync'
 import { networkType } from '@/phone/network'
 

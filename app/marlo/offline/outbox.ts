@@ -1,16 +1,17 @@
 // What the user changed here and the server hasn't taken yet. Each change is an entry of its own in the device's storage,
 // under its user: none is rewritten for another, and another window of the app adds and takes out its own.
 import { shallowRef } from 'vue'
-import { type Change, type DataType, isTempId, type Layer, type QueuedChange, recordOf } from '#core/change'
+import type { Change, Layer, QueuedChange } from '#core/change'
 import { outboxKeys } from '#core/storage-keys'
-import { type Fields, type Id, sameId } from '#core/value'
+import type { Id } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
-import { lastUser, signedInUser } from '@/marlo/session/session'
+import { lastUser } from '@/marlo/session/session'
 import { timeZone } from '@/phone/device'
 import { type Entry, kept } from '@/phone/kept'
 import { serverNow } from './clock'
 import { getDeviceId } from './device-id'
+import { takeDrafts } from './forms'
 import { keep } from './keep'
 import { takeOver } from './old-storage'
 
@@ -18,11 +19,11 @@ import { takeOver } from './old-storage'
  * What became known of a kind since its list was last fetched, and when. It stays on the device until the copy of the list
  * has it: a deleted record doesn't return there, and nobody edits an old text.
  */
-interface News extends Layer {
+export interface News extends Layer {
   at: number
   id: string
   sent?: QueuedChange
-  /** Its record was read since: it is there already. But whether the server still has it, only a list tells. */
+  /** Its record was read by itself since: lists show that. This stays to be sent again, should the server have lost it. */
   isRead?: boolean
 }
 interface Outbox {
@@ -32,11 +33,11 @@ interface Outbox {
 }
 
 let owner: Id | undefined
-const keyOf = ({ userId, id }: QueuedChange) => outboxKeys(userId ?? '')[0] + id
-const newsKey = ({ id }: News) => outboxKeys(owner ?? '')[1] + id
+export const keyOf = ({ userId, id }: QueuedChange) => outboxKeys(userId ?? '')[0] + id
+export const newsKey = ({ id }: News) => outboxKeys(owner ?? '')[1] + id
 
-/** Rises with each event; windows share it as far as they share a clock. */
 let last = 0
+/** Tells what came before what: a list holds the news that are older than the question for it. */
 export const moment = () => {
   last = Math.max(last + 1, Date.now())
   return last
@@ -44,39 +45,42 @@ export const moment = () => {
 
 const nothing: Outbox = { news: [], changes: [] }
 let now = nothing
-/** What lists show. While a long queue is sent it follows once a second: a page stands on thousands of records. */
+/** The outbox as lists show it. While a long queue is sent it follows once a second: a page stands on thousands of records. */
 export const shown = shallowRef(now)
 let timer: ReturnType<typeof setTimeout> | undefined
 export function show() {
-  if (isHeld()) return
+  if (isBatch()) return
   clearTimeout(timer)
   timer = undefined
   shown.value = now
 }
-let holders = 0
+let batches = 0
 /** Many changes are being made, which will show together. */
-export const isHeld = () => holders > 0
+export const isBatch = () => batches > 0
 export async function showTogether(job: () => Promise<unknown>) {
-  holders++
+  batches++
   try {
     await job()
   } finally {
-    holders--
+    batches--
     show()
   }
 }
-function become(next: Partial<Outbox>, isUrgent = true) {
+/** Everything that happens to the outbox ends here. What isn't urgent shows within a second. */
+export function become(next: Partial<Outbox>, isUrgent = true) {
   now = { ...now, ...next }
   if (isUrgent) show()
   else timer ??= setTimeout(show, 1000)
 }
 
 export const changes = () => now.changes
+export const news = () => now.news
 
-/** What the device holds, and what this window has taken out there. */
+/** Changes that stand on the device, and those that this window has taken out there: another may still have them. */
 const stored = new Set<string>()
 const removed = new Set<string>()
-async function hasRoomFor(entries: readonly Entry[]) {
+/** Writes to the device. Answers whether there was room. */
+export async function hasRoomFor(entries: readonly Entry[]) {
   try {
     if (entries.length) await keep(entries)
     return true
@@ -89,7 +93,8 @@ let opening: Promise<void> | undefined
 function open() {
   owner = lastUser()
   now = shown.value = nothing
-  for (const ids of [stored, removed, present]) ids.clear()
+  stored.clear()
+  removed.clear()
   opening = owner === undefined ? Promise.resolve() : read(owner).catch(() => {})
 }
 async function read(user: Id) {
@@ -108,14 +113,18 @@ export function opened() {
 }
 userChanged.join(open)
 
+/** The window that was sending it may be closed by now: it is sent again, and the server knows by its id if it has it. */
+const unsent = (change: QueuedChange): QueuedChange =>
+  change.status === 'syncing' ? { ...change, status: 'pending' } : change
+
+/** Adds what the device holds and this window doesn't know yet. */
 function takeUp(found: ReadonlyMap<string, unknown>) {
   const known = new Set(now.changes.map(({ id }) => id))
   const added = [...found].flatMap(([key, value]) => {
     const change = value as QueuedChange
     if (!key.startsWith('change:') || known.has(change.id) || removed.has(change.id)) return []
     stored.add(change.id)
-    // whoever was sending it may be gone: the server knows by its id whether it arrived
-    return { ...change, status: change.status === 'syncing' ? 'pending' : change.status }
+    return unsent(change)
   })
   if (added.length) become({ changes: [...now.changes, ...added].sort((a, b) => a.timestamp - b.timestamp) })
 }
@@ -137,8 +146,8 @@ async function compare() {
   if (found) takeUp(found)
 }
 
-/** The later of two changes has the later time, wherever the device's clock was put between them. */
 let lastTime = 0
+/** Makes a change whole. It is later than all before it, even if the device's clock was put back in between. */
 export function build(change: Change & Partial<QueuedChange>): QueuedChange {
   const before = Math.max(lastTime, now.changes.at(-1)?.timestamp ?? 0)
   lastTime = Math.max(serverNow(), before + 0.001) // less than a millisecond: many at once don't run ahead of the clock
@@ -155,162 +164,60 @@ export function build(change: Change & Partial<QueuedChange>): QueuedChange {
   }
 }
 
-/** They show at once. Answers when the device has them, or whether it is too full for that. */
-export async function add(...added: QueuedChange[]) {
+/** They show at once. Answers, when that is known, whether the device had room for them. */
+export function add(...added: QueuedChange[]) {
   become({ changes: [...now.changes, ...added] })
-  const hasRoom = await hasRoomFor(added.map(change => [keyOf(change), { ...change, status: 'pending' }]))
+  return store(added, added.flatMap(takeDrafts))
+}
+
+/** What the server had taken, and has lost since, waits once more: in its old place among the rest. */
+export function putBack(lost: readonly QueuedChange[], more: readonly Entry[]) {
+  for (const { id } of lost) removed.delete(id)
+  become({ changes: [...now.changes, ...lost].sort((a, b) => a.timestamp - b.timestamp) })
+  return store(lost, more)
+}
+
+async function store(added: readonly QueuedChange[], more: readonly Entry[]) {
+  const entries = added.map((change): Entry => [keyOf(change), { ...change, status: 'pending' }])
+  const hasRoom = await hasRoomFor([...entries, ...more])
   if (hasRoom) for (const { id } of added) stored.add(id)
   return hasRoom
 }
 
-/** Changes some of them, or, answered nothing, drops them. Answers like `add`. */
+/** Changes some of them, or, answered nothing, drops them, with what else goes in the same step. Answers like `add`. */
 export function edit(
   isMeant: (change: QueuedChange) => boolean,
   how: (change: QueuedChange) => QueuedChange | undefined,
+  more: readonly Entry[] = [],
 ) {
-  const entries: Entry[] = []
-  const next = now.changes.flatMap(change => {
-    if (!isMeant(change)) return change
-    const edited = how(change)
-    entries.push([keyOf(change), edited])
-    if (!edited) removed.add(change.id)
-    return edited ?? []
-  })
-  become({ changes: next })
-  return hasRoomFor(entries)
+  const { changes, entries } = edited(change => (isMeant(change) ? how(change) : change))
+  become({ changes })
+  return hasRoomFor([...more, ...entries])
 }
 
-/** On its first way a change isn't told to be waiting; whatever stops that way, it is from then on. */
+/** What waits as `how` leaves it, and what the device has to be told of that. What is answered nothing for is dropped. */
+export function edited(how: (change: QueuedChange) => QueuedChange | undefined) {
+  const changes: QueuedChange[] = []
+  const entries: Entry[] = []
+  for (const change of now.changes) {
+    const next = how(change)
+    if (next) changes.push(next)
+    if (next !== change) entries.push(next ? [keyOf(next), unsent(next)] : takenOut(change))
+  }
+  return { changes, entries }
+}
+/** What the device has to be told when a change waits no more. */
+export function takenOut(change: QueuedChange): Entry {
+  removed.add(change.id)
+  stored.delete(change.id)
+  return [keyOf(change), undefined]
+}
+
+/** Pages don't say of a change that it waits while it is sent for the first time. When that has stopped, they do. */
 export function wait(isMeant: (change: QueuedChange) => boolean) {
   const isHalted = (each: QueuedChange) => each.status === 'syncing' && isMeant(each)
   if (now.changes.some(isHalted))
     become({ changes: now.changes.map(each => (isHalted(each) ? { ...each, status: 'pending' } : each)) })
-}
-
-/** The ids of records still to be made that a change names, its own record's among them; not what it makes itself. */
-export const tempIdsIn = ({ data, tempId }: Change) =>
-  Object.values(data)
-    .flat()
-    .filter(isTempId)
-    .filter(id => id !== tempId)
-const renamed = (value: unknown, from: string, to: Id): unknown =>
-  Array.isArray(value) ? value.map(each => renamed(each, from, to)) : value === from ? to : value
-
-export const withId = (change: QueuedChange, tempId: string, id: Id): QueuedChange => {
-  const data = Object.entries(change.data).map(([name, value]) => [name, renamed(value, tempId, id)])
-  return { ...change, data: Object.fromEntries(data) }
-}
-
-/** By which ids records go that were called otherwise here: made, or found to be the same as another device's. */
-const present = new Map<string, Id>()
-const callOf = (dataType: DataType, id: unknown) => (isTempId(id) ? id : `${dataType} ${id}`)
-export const presentId = (dataType: DataType, id: unknown) => present.get(callOf(dataType, id))
-
-/**
- * The server has it. What names a record that got its id by this names it by that from now on; where none was made,
- * nothing can be done to it either.
- */
-export function settle(change: QueuedChange, madeId?: Id, { isUrgent = true, isTaken = true } = {}) {
-  const { tempId, dataType, operation, isEvent = false, createdAt, seen } = change
-  const entries: Entry[] = []
-  const leave = (each: QueuedChange) => {
-    removed.add(each.id)
-    stored.delete(each.id)
-    entries.push([keyOf(each), undefined])
-  }
-  let rest = now.changes.filter(each => each.id !== change.id)
-  let { news } = now
-  const former = operation === 'create' ? change.data.id : undefined
-  if (madeId && tempId) present.set(tempId, madeId)
-  if (madeId && former && !sameId(former, madeId)) {
-    present.set(callOf(dataType, former), madeId)
-    const isIts = (each: Layer) => each.dataType === dataType && sameId(each.data.id, former)
-    const named = <T extends Layer>(each: T): T => ({ ...each, data: { ...each.data, id: madeId } })
-    rest = rest.map(each => {
-      if (!isIts(each)) return each
-      const known = named(each)
-      entries.push([keyOf(known), { ...known, status: known.status === 'syncing' ? 'pending' : known.status }])
-      return known
-    })
-    news = news.map(each => {
-      if (!isIts(each)) return each
-      const known = { ...named(each), ...(each.sent && { sent: named(each.sent) }) }
-      entries.push([newsKey(known), known])
-      return known
-    })
-  }
-  if (tempId)
-    rest = rest.flatMap(each => {
-      if (!tempIdsIn(each).includes(tempId)) return each
-      if (!madeId && operation === 'create') return each
-      if (!madeId) {
-        leave(each)
-        return []
-      }
-      const known = withId(each, tempId, madeId)
-      entries.push([keyOf(known), { ...known, status: known.status === 'syncing' ? 'pending' : known.status }])
-      return known
-    })
-  const isMade = operation === 'create' && madeId
-  const data = isMade
-    ? { ...change.data, id: madeId, tempId }
-    : tempId
-      ? withId(change, tempId, madeId ?? '').data
-      : change.data
-  const more = { ...(tempId && { tempId }), ...(seen !== undefined && { seen }) }
-  const sent = isTaken && { sent: { ...change, ...(isMade && { data: { ...change.data, id: madeId } }) } }
-  const taken = { id: change.id, dataType, operation, data, isEvent, createdAt, at: moment(), ...sent, ...more }
-  leave(change)
-  if (signedInUser() !== undefined) entries.push([newsKey(taken), taken]) // who has signed out leaves no texts here
-  void hasRoomFor(entries)
-  become({ changes: rest, news: [...news, taken] }, isUrgent)
-}
-
-/** A record was read by itself: what was known of it before is old. */
-export function learn(dataType: DataType, record: Fields, askedAt: number) {
-  const isSame = (each: News) => each.dataType === dataType && recordOf(each as Change) === String(record.id)
-  if (now.news.some(each => isSame(each) && each.operation === 'read' && each.at > askedAt)) return
-  const old = now.news.filter(each => isSame(each) && each.at <= askedAt)
-  const read: News = { id: newId('read_'), dataType, operation: 'read', data: record, at: askedAt }
-  const taken = old.flatMap(each => (each.sent ? { ...each, isRead: true } : []))
-  const kept = new Set(taken.map(({ id }) => id))
-  const gone = old.filter(({ id }) => !kept.has(id))
-  const entries = [
-    ...gone.map((each): Entry => [newsKey(each), undefined]),
-    ...[...taken, read].map((each): Entry => [newsKey(each), each]),
-  ]
-  void hasRoomFor(entries)
-  const news = [...now.news.filter(each => !old.includes(each)), ...taken, read]
-  become({ news: news.sort((a, b) => a.at - b.at) })
-}
-
-const losses = new Map<DataType, number>()
-/** How often the server may have lost something of this kind, as far as the device has heard. */
-export const lossesOf = (dataType: DataType) => losses.get(dataType) ?? 0
-
-/**
- * The server was started anew, perhaps from an older copy: what it had taken of a kind is sent once more, in its place
- * among the rest. It counts once all the same.
- */
-export function sendAgain(dataType: DataType) {
-  losses.set(dataType, lossesOf(dataType) + 1)
-  const taken = now.news.filter(each => each.dataType === dataType && each.sent)
-  if (!taken.length) return
-  const again = taken.map(({ sent }): QueuedChange => ({ ...sent!, status: 'pending', isAgain: true }))
-  for (const { id } of again) removed.delete(id)
-  const entries = [...taken.map((each): Entry => [newsKey(each), undefined]), ...again.map(each => [keyOf(each), each])]
-  void hasRoomFor(entries as Entry[]).then(hasRoom => {
-    if (hasRoom) for (const { id } of again) stored.add(id)
-  })
-  const changes = [...now.changes, ...again].sort((a, b) => a.timestamp - b.timestamp)
-  become({ changes, news: now.news.filter(each => !taken.includes(each)) })
-}
-
-/** A list was fetched: it holds all that happened before it was asked for. Answers which keys its copy makes needless. */
-export function forget(dataType: DataType, askedAt: number) {
-  const old = now.news.filter(each => each.dataType === dataType && each.at <= askedAt)
-  become({ news: now.news.filter(each => !old.includes(each)) })
-  return old.map(newsKey)
 }
 
 open()

@@ -9,6 +9,7 @@ import { storage } from '@/phone/storage'
 import type { Kind } from './kinds'
 import * as outbox from './outbox'
 import { offlineRecords } from './records'
+import { noteTaken } from './taken'
 
 vi.mock('@/phone/nav', () => ({ pages: () => [], relaunch: async () => {} }))
 
@@ -88,7 +89,7 @@ test('a record that was deleted while the news were on their way stays away, als
   answer(whole)
   await titles()
   list.mockImplementationOnce(async () => {
-    outbox.settle(outbox.build({ dataType: 'memo', operation: 'delete', data: { id: 2 } }))
+    noteTaken(outbox.build({ dataType: 'memo', operation: 'delete', data: { id: 2 } }))
     return { code: 0, msg: '', version: 6, since: 5, gone: [], data: [record(2, '刚改过')] } as never
   })
   expect(await titles()).toEqual(['第 3 条', '第 1 条'])

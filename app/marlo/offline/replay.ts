@@ -1,11 +1,14 @@
-// What waits is sent when it can be, several changes side by side.
+// What waits is sent when it can be: in the order in which it was done, many changes in one parcel.
 import type { QueuedChange } from '#core/change'
-import type { Envelope } from '#core/value'
-import { serverAnswered } from '@/marlo/seams'
+import { type Envelope, isOk } from '#core/value'
 import { signedInUser } from '@/marlo/session/session'
-import { drop, inTurn, isAnswered, keepRefused, mend, namesIn, post, settle, touchedBy, withIds } from './delivery'
+import { isAnswered, post, withIds, withKnownIds } from './delivery'
+import { busy, due, hearAnswer, hearSilence, isResting, keepBusy, rest } from './due'
+import { isUploaded, uploadFiles } from './files'
+import { kindOf } from './kinds'
 import * as outbox from './outbox'
-import { together } from './together'
+import { most } from './together'
+import { drop, finish, keepRefused, mend } from './verdicts'
 import { attended } from './write'
 
 export interface Result {
@@ -13,105 +16,81 @@ export interface Result {
   reply: Envelope
 }
 
-/** So many go out side by side: a browser has six connections, and one is left to the user. */
-const lanes = 5
-/** A long queue goes out in parcels, or a slow line would take minutes. */
-const parcel = 50
-const isLong = () => outbox.changes().length > 20
-const firstRest = 3000
-interface Rest {
-  until: number
-  tries: number
-  /** Nobody answered it, as far as is known for want of a line. */
-  isSilent: boolean
-}
-/** What gets no readable answer rests, longer each time, while others get through; not by the clock, which may jump. */
-const rests = new Map<string, Rest>()
-/** How many in a row got none: then the line or the server is at fault, and all of them rest. */
-let silences = 0
-let pauses = 0
-let restsUntil = 0
-const restFor = (tries: number, longest: number) => performance.now() + Math.min(firstRest * 2 ** tries, longest)
-
-export const isResting = () => performance.now() < restsUntil
-/** Nothing is sent now: what was on its first way is told to be waiting. */
+/** Nothing can be sent now: pages say so of each change, unless its caller still waits for the outcome. */
 export const halt = () => outbox.wait(({ id }) => !attended.has(id))
-/** The line is new, the app was opened, or the user asks for it: all may try again. */
-export function wake() {
-  for (const rest of rests.values()) rest.until = 0
-  silences = pauses = restsUntil = 0
-}
-/** There is a line after all. What gets no answer now either has itself to blame, and isn't woken by others again. */
-serverAnswered.join(() => {
-  for (const rest of rests.values())
-    if (rest.isSilent) {
-      rest.until = 0
-      rest.isSilent = false
-    }
-  silences = pauses = restsUntil = 0
-})
 
-function isFree(change: QueuedChange, sending: ReadonlySet<string>) {
-  if (change.status === 'failed' || sending.has(change.id) || attended.has(change.id)) return false
-  return performance.now() >= (rests.get(change.id)?.until ?? 0)
-}
-export function next(sending: ReadonlySet<string> = new Set()) {
-  const ahead = new Set<string>()
-  for (const change of outbox.changes()) {
-    if (isFree(change, sending) && !namesIn(change).some(name => ahead.has(name))) return change
-    if (change.status !== 'failed' || change.operation === 'create')
-      for (const name of touchedBy(change)) ahead.add(name)
-  }
-}
+/** How many go together: fewer after each silence, since one of them may have spoilt the parcel. */
+let size = most
+
+/** What a change was answered. `isItsOwn`: if that is nothing, the change itself may be at fault, and rests. */
+type Hear = (sent: QueuedChange, reply: Envelope | false, isItsOwn: boolean) => Promise<void>
 
 /** Sends what waits, also what joins meanwhile, until nothing is left that can go. */
 export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[]; isUnanswered: boolean }> {
   const results: Result[] = []
-  const sending = new Map<string, Promise<unknown>>()
   const user = signedInUser()
   let isUnanswered = false
+  const hear: Hear = async (sent, reply, isItsOwn) => {
+    if (isAnswered(reply)) return void results.push({ change: sent, reply: await judge(sent, reply) })
+    isUnanswered = true
+    if (isItsOwn) rest(sent.id, reply === false)
+  }
   for (;;) {
     await outbox.catchUp() // another window may have sent some of it
-    while (sending.size < (isLong() ? parcel : lanes) && !isResting() && mayGoOn() && signedInUser() === user) {
-      const change = next(new Set(sending.keys()))
-      if (!change) break
-      const sent = inTurn(change, async () => {
-        // its turn may come late: it has learnt the id of its record, or somebody has dropped it
-        const latest = outbox.changes().find(({ id }) => id === change.id)
-        if (!latest || latest.status === 'failed') return // its first way took its time, and has ended
-        const ready = await withIds(latest)
-        // one that got no answer goes by itself from then on: it may be what spoilt the parcel
-        const via = isLong() && !rests.has(change.id) ? together : undefined
-        const reply = await post(ready, { silent: true, via })
-        if (isAnswered(reply)) results.push({ change, reply: await judge({ ...ready, status: change.status }, reply) })
-        else {
-          isUnanswered = true
-          rest(change.id, reply === false)
-        }
-      })
-      const done = sent.catch(() => rest(change.id, false)).finally(() => sending.delete(change.id)) // a full device, say
-      sending.set(change.id, done)
-    }
-    if (!sending.size) break
-    await Promise.race(sending.values())
+    if (isResting() || !mayGoOn() || signedInUser() !== user) break
+    const changes = due(size)
+    if (uploadFor(changes, hear)) continue // what builds on these waits for them
+    if (changes.length) await send(changes, hear)
+    else if (!(await untilMoreMayGo())) break
   }
   outbox.show()
   return { results, isUnanswered }
 }
 
-function rest(id: string, isSilent: boolean) {
-  const before = rests.get(id)
-  const tries = (before?.tries ?? 0) + 1
-  rests.set(id, { tries, until: restFor(tries, 600_000), isSilent: isSilent && before?.isSilent !== false })
-  if (isResting() || ++silences < lanes) return
-  silences = 0
-  restsUntil = restFor(pauses++, 60_000)
+/** Starts to upload what some of them name: they are due again when it is there. Answers whether there was any. */
+function uploadFor(changes: readonly QueuedChange[], hear: Hear) {
+  const withFiles = changes.filter(change => !isUploaded(change))
+  for (const change of withFiles)
+    void keepBusy(change, async () => {
+      const files = await uploadFiles(change)
+      if (!isOk(files)) await hear(change, files, true)
+    }).catch(() => rest(change.id, false))
+  return withFiles.length > 0
+}
+
+/** Waits for what is underway, or a moment, since others may join. Answers `false` when nothing is. */
+async function untilMoreMayGo() {
+  const left = [...busy].filter(([id]) => !attended.has(id)).map(([, { end }]) => end.catch(() => {}))
+  if (left.length) await Promise.race([...left, new Promise(done => setTimeout(done, 300))])
+  return left.length > 0
+}
+
+async function send(changes: readonly QueuedChange[], hear: Hear) {
+  const named: QueuedChange[] = []
+  for (const change of changes) {
+    await kindOf(change.dataType)
+    named.push(await withIds(change))
+  }
+  const replies = await Promise.all(
+    named.map(change => post(change, { silent: true }).catch(() => false as const)), // a full device, say
+  )
+  const isSilent = replies.every(reply => reply === false)
+  size = isSilent ? Math.ceil(changes.length / 2) : Math.min(size * 2, most)
+  if (isSilent) hearSilence()
+  for (const [i, change] of named.entries()) {
+    const reply = replies[i]!
+    if (reply !== 'undone') await hear(withLatestIds(change), reply, changes.length === 1 || !isSilent)
+  }
+}
+/** What came before it in the parcel may have got its id by now. */
+function withLatestIds(change: QueuedChange): QueuedChange {
+  const latest = outbox.changes().find(({ id }) => id === change.id)
+  return latest ? { ...withKnownIds({ ...change, data: latest.data }), status: change.status } : change
 }
 
 async function judge(change: QueuedChange, reply: Envelope): Promise<Envelope> {
-  silences = pauses = 0
-  rests.delete(change.id)
-  if (reply.code === 0) settle(change, reply, false)
+  hearAnswer(change.id)
+  if (reply.code === 0) finish(change, reply, false)
   else if (await mend(change, reply)) return { ...reply, code: 0 }
   else if (change.status === 'syncing')
     drop(change.id) // it takes itself back, as any write does at once

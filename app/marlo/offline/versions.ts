@@ -1,10 +1,12 @@
+// What an edit or a deletion replaces stays to be seen and brought back: here, or beside its record on the server.
 import { type DataType, isEdit, type Replaced } from '#core/change'
-import { listNameOf, thisOne } from '#core/kinds'
+import { listNameOf, syncedKinds, thisOne } from '#core/kinds'
 import { hasTexts } from '#core/limits'
-import { type Fields, type Id, listOf } from '#core/value'
+import { type Fields, fieldsOf, type Id, idOf, listOf } from '#core/value'
 import { useVersionHistoryStore } from '@/marlo/store/version-history'
 import { notify } from '@/phone/notify'
 import { getDeviceId } from './device-id'
+import { kinds } from './kinds'
 
 /** Keeps a record as it was before an edit or its deletion. A save doesn't fail without it. */
 export async function keepVersion(type: DataType, before: { id: Id }, changes?: Fields) {
@@ -27,6 +29,24 @@ export async function lastVersion(type: DataType, id: Id): Promise<Fields | unde
 }
 
 const page = '/pages/version-history/list'
+const restored = new WeakSet<object>()
+/** Whether something is kept of a record's earlier texts, on this device or beside the record. */
+export function hasVersions(dataType: string, record: object): boolean {
+  const history = useVersionHistoryStore()
+  if (!restored.has(history)) void history.restoreFromStorage()
+  restored.add(history)
+  const { id, tempId, replaced } = {
+    ...record,
+    ...kinds.get(syncedKinds[dataType] ?? '')?.find(idOf(fieldsOf(record).id)),
+  } as Fields
+  const ids = [id, tempId].map(String)
+  return (
+    listOf(replaced).length > 0 ||
+    history.versionHistoryList.some(each => each.dataType === dataType && ids.includes(String(each.dataId)))
+  )
+}
+export const versionsOf = (dataType: string, record: object) =>
+  `${page}?dataType=${dataType}&dataId=${fieldsOf(record).id}`
 /**
  * Tells the user where to find what he had written on this device, when a newer text has taken its place unread. Of records
  * that the device didn't know before it is no news.
@@ -45,7 +65,9 @@ export function tellReplaced(type: DataType, told: readonly Fields[], before: re
   const [first, ...others] = concerned.filter(isNews)
   if (!first) return
   const what = others.length ? `${others.length + 1} 条记录` : thisOne(type)
-  const about = `?dataType=${listNameOf(type)}${others.length ? '' : `&dataId=${first.id}`}`
+  // what isn't kept here is asked for record by record
+  const isForAll = others.length > 0 && listNameOf(type) in syncedKinds
+  const about = `?dataType=${listNameOf(type)}${isForAll ? '' : `&dataId=${first.id}`}`
   void notify({
     about: { id: first.id as Id, page: page + about },
     title: `另一台设备也改了${what}，你的版本在历史里`,

@@ -1,28 +1,23 @@
 // What the user does now goes to the server at once, if it can be had.
 import type { Change, QueuedChange } from '#core/change'
-import { tooLong } from '#core/limits'
+import { complaintAbout } from '#core/limits'
+import type { Envelope } from '#core/value'
 import { AppConfig } from '@/marlo/config'
 import { changesWait } from '@/marlo/seams'
 import { followUser } from '@/marlo/session/device'
 import { signedInUser } from '@/marlo/session/session'
+import { useSyncStore } from '@/marlo/store/sync'
+import { timeZone } from '@/phone/device'
 import { toast } from '@/phone/feedback'
-import {
-  drop,
-  inTurn,
-  isAnswered,
-  keepRefused,
-  mend,
-  nameOf,
-  namesIn,
-  type Outcome,
-  post,
-  settle,
-  touchedBy,
-  withIds,
-} from './delivery'
+import { deliver, isAnswered, withIds } from './delivery'
+import { due, hurry, keepBusy } from './due'
+import { takeDrafts } from './forms'
+import { keyOfIts, tempIdsIn } from './ids'
 import { kinds } from './kinds'
 import { isOffline } from './network'
+import { isAhead } from './order'
 import * as outbox from './outbox'
+import { drop, finish, keepRefused, mend, type Outcome } from './verdicts'
 
 /** Writes whose callers wait for the outcome: the queue leaves them alone. */
 export const attended = new Set<string>()
@@ -46,63 +41,88 @@ export async function writeAll<Item>(items: readonly Item[], writeOne: (item: It
   return (await Promise.all(outcomes)).filter(Boolean).length
 }
 
+/** Why the server would refuse it: known before the user hears that it is saved. An event says nothing of its record. */
+export const complaintOf = ({ dataType, operation, data, isEvent }: Change) =>
+  isEvent || operation === 'delete' ? undefined : complaintAbout(dataType, data, operation === 'create', timeZone())
+
+/** Shows a change at once, and sends it. Answers what became of it or, on a slow line, that it waits. */
 export async function write(change: Change & Partial<QueuedChange>): Promise<Outcome> {
   if (followUser()) return { state: 'refused' }
-  const complaint = tooLong(change.dataType, change.data)
+  const complaint = complaintOf(change)
   if (complaint) {
     toast(complaint)
     return { state: 'refused' }
   }
-  const written = outbox.build({ ...change, status: 'syncing' })
-  if (signedInUser() === undefined) {
-    const reply = await post(written, {}) // which asks to sign in
-    return reply && reply.code === 0 ? { state: 'saved', data: reply.data } : { state: 'refused' }
-  }
-  const joined = joinRefused(written)
+  const queued = outbox.build({ ...change, status: 'syncing' })
+  if (signedInUser() === undefined) return sendSignedOut(queued)
+  const joined = joinRefused(queued)
   if (joined) {
     await joined
     return { state: 'queued' }
   }
-  const isHeld = outbox.isHeld()
-  const kept = outbox.add(written)
-  const isBehind = outbox.changes().some(each => each.status === 'pending' && isAhead(each, written))
-  if ((isHeld || isBehind) && (await kept)) {
-    if (!isHeld) outbox.wait(each => each.id === written.id)
-    return { state: 'queued' }
+  const isBatch = outbox.isBatch()
+  const kept = outbox.add(queued)
+  if ((isBatch || isBehind(queued)) && (await kept)) {
+    if (isBatch) return { state: 'queued' }
+    hurry()
+    changesWait.run()
+    return leaveToQueue(queued)
   }
-  attended.add(written.id)
-  const answered = inTurn(written, () => attempt(written, kept)).finally(() => attended.delete(written.id))
-  const isSlow = new Promise(done => setTimeout(done, AppConfig.networkTimeout.save))
-  return Promise.race([answered, isSlow.then(() => kept).then(isKept => (isKept ? leave(written) : answered))])
+  return sendNow(queued, kept)
 }
 
-function leave({ id }: QueuedChange): Outcome {
+/** The call asks to sign in, and goes on then. */
+async function sendSignedOut(change: QueuedChange): Promise<Outcome> {
+  const reply = await deliver(change, {})
+  return isAnswered(reply) && reply.code === 0 ? { state: 'saved', data: reply.data } : { state: 'refused' }
+}
+
+/** Whether something waits that goes first. */
+const isBehind = (change: QueuedChange) =>
+  (useSyncStore().syncEnabled && due().some(each => each.id !== change.id)) ||
+  outbox.changes().some(each => each.status === 'pending' && isAhead(each, change))
+
+/** Its caller waits for the answer, but not for long: then the change goes on by itself. `kept`: the device has it. */
+function sendNow(change: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
+  attended.add(change.id)
+  const answered = keepBusy(change, () => attempt(change, kept)).finally(() => attended.delete(change.id))
+  const isSlow = new Promise(done => setTimeout(done, AppConfig.networkTimeout.save))
+  return Promise.race([answered, isSlow.then(() => kept).then(isKept => (isKept ? leaveToQueue(change) : answered))])
+}
+
+function leaveToQueue({ id }: QueuedChange): Outcome {
   attended.delete(id)
   outbox.wait(each => each.id === id)
   return { state: 'queued' }
 }
 
-async function attempt(written: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
-  if (outbox.tempIdsIn(written).length) await outbox.catchUp() // another window may still have to make that record
+async function attempt(queued: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
+  if (tempIdsIn(queued).length) await outbox.catchUp() // another window may still have to make that record
   // it may have learnt the id of its record meanwhile
-  let change = outbox.changes().find(each => each.id === written.id) ?? written
+  let change = outbox.changes().find(each => each.id === queued.id) ?? queued
   const isFirst = !outbox.changes().some(each => each.id !== change.id && isAhead(each, change))
   const isPossible = isFirst && !(await isOffline())
   if (isPossible) change = await withIds(change)
-  const isAwaited = () => attended.has(written.id)
-  const reply = isPossible && (await post(change, { isUncovered: true, isAwaited })) // the page shows it already
-  if (!isAnswered(reply)) {
-    if (await kept) {
-      outbox.wait(each => each.id === change.id)
-      return { state: 'queued' }
-    }
-    drop(change.id)
-    toast('手机存储空间不足，未能保存')
-    return { state: 'refused' }
+  const isAwaited = () => attended.has(queued.id)
+  const reply = isPossible && (await deliver(change, { isUncovered: true, isAwaited })) // the page shows it already
+  return isAnswered(reply) ? judge(change, reply, !isAwaited()) : keepWaiting(change, kept)
+}
+
+/** Nobody answered: it is sent later, if the device has room for it. */
+async function keepWaiting({ id }: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
+  if (await kept) {
+    outbox.wait(each => each.id === id)
+    return { state: 'queued' }
   }
-  const isLate = !isAwaited()
+  drop(id)
+  toast('手机存储空间不足，未能保存')
+  return { state: 'refused' }
+}
+
+/** `isLate`: its caller has gone on, and told the user that it is kept. */
+async function judge(change: QueuedChange, reply: Envelope, isLate: boolean): Promise<Outcome> {
   if (reply.code === 0) {
-    settle(change, reply, true)
+    finish(change, reply, true)
     if (isLate) void kinds.get(change.dataType)?.refresh()
     return { state: 'saved', data: reply.data }
   }
@@ -112,26 +132,31 @@ async function attempt(written: QueuedChange, kept: Promise<boolean>): Promise<O
   return mended ?? { state: 'refused' }
 }
 
-/** Whether one has to be sent before the other. */
-const isAhead = (earlier: QueuedChange, change: QueuedChange) =>
-  earlier.timestamp < change.timestamp &&
-  (earlier.status !== 'failed' || earlier.operation === 'create') &&
-  touchedBy(earlier).some(name => namesIn(change).includes(name))
-
-/** What is done to a record whose last change was refused goes out together with that: on the screen they are one. */
+/**
+ * What is done to a record whose last change was refused goes out together with that: on the screen they are one. With
+ * the making of a record goes all that has waited for it. Answers `false` if the change still has to be sent by itself.
+ */
 function joinRefused(change: QueuedChange) {
-  const isRefused = (each: QueuedChange) => each.status === 'failed' && !each.isEvent && nameOf(each) === nameOf(change)
-  const refused = outbox.changes().filter(isRefused)
-  const [first] = refused
+  const itsOwn = outbox.changes().filter(each => !each.isEvent && keyOfIts(each) === keyOfIts(change))
+  const first = itsOwn.find(each => each.status === 'failed')
   if (!first || change.isEvent) return false
-  const isMade = first.operation === 'create'
+  const isMade = first.operation === 'create' // so the server never had the record
+  const joined = itsOwn.filter(each => each.status === 'failed' || (isMade && !each.tempId))
   const isOver = change.operation === 'delete' || first.operation === 'delete'
-  const { id: _id, ...data } = Object.assign({}, ...refused.map(each => each.data), change.data)
-  const again = { status: 'pending', attempts: 0, error: null, timestamp: change.timestamp } as const
+  const isCovered = isMade || !isOver // only a record that the server has must still be deleted there
   const edited = outbox.edit(
-    each => refused.includes(each),
-    each =>
-      each === first && !isOver ? { ...first, ...again, data: isMade ? data : { ...data, id: _id } } : undefined,
+    each => joined.includes(each),
+    each => (each === first && !isOver ? asOne(first, joined, change) : undefined),
+    isCovered ? takeDrafts(change) : [],
   )
-  return (isMade || !isOver) && edited
+  return isCovered && edited
+}
+/** The refused change with all that was done since: it waits again. */
+function asOne(first: QueuedChange, joined: readonly QueuedChange[], last: QueuedChange): QueuedChange {
+  const { id, ...data } = Object.assign({}, ...joined.map(each => each.data), last.data)
+  const again = { ...first, status: 'pending', attempts: 0, error: null } as const
+  // a record keeps its place among the others that were made, and before what is done to it
+  return first.operation === 'create'
+    ? { ...again, data }
+    : { ...again, data: { ...data, id }, timestamp: last.timestamp }
 }

@@ -8,7 +8,8 @@ export const useDeleteAccount = () =>
     const questions = [
       {
         title: '注销账号',
-        content: '账号注销后，所有数据将被永久删除且无法恢复。请谨慎操作！',
+        content:
+          '账号注销后，所有数据将被永久删除且无法恢复。你共享给家庭和团队的任务、课程和开支，家人和队友也不再看到。请谨慎操作！',
         confirmText: '确定注销',
       },
       { title: '二次确认', content: '您确定要注销账号吗？此操作不可撤销！', confirmText: '我确定' },

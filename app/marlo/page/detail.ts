@@ -1,6 +1,6 @@
 import { computed, reactive } from 'vue'
 import { isOwn } from '#core/rights'
-import { toast } from '@/phone/feedback'
+import { complain } from '@/phone/feedback'
 import { usePage } from '@/phone/hooks'
 import { useDelete } from './delete'
 import { type Guarded, useGuardedPage } from './guarded'
@@ -29,7 +29,7 @@ export function useDetailPage<Item extends object>(options: DetailPage<Item>) {
     question,
     async remove() {
       // one that can't be deleted may be gone already, through another device
-      if (!(await remove?.(id))) return toast('删除失败')
+      if (!(await remove?.(id))) return complain('删除失败')
       await sayGoodbye('删除成功', () => (next ? redirectToPage(next) : leavePage()), 0)
     },
   })

@@ -1,9 +1,9 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { isOwn } from '#core/rights'
 import { type Fields, fieldsOf, type Id } from '#core/value'
 import { OneWrite } from '@/marlo/store/one-write'
 import { complain, isToastShown, loading, toast } from '@/phone/feedback'
-import { onLoad } from '@/phone/hooks'
+import { onLoad, usePage } from '@/phone/hooks'
 import { useBusy } from './busy'
 import type { PageState } from './guarded'
 import { leavePage, redirectToPage, useFarewell } from './leave'
@@ -47,38 +47,59 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
   const id = ref('')
   const state = ref<PageState>('ready')
   const form = ref(copyOf(blank))
-  const { changes, isTouched, begin, forget } = useUnsaved(() => form.value)
+  const { changes, isTouched, isAtRisk, begin, forget } = useUnsaved(() => form.value)
   const sayGoodbye = useFarewell()
 
-  const loaded = shallowRef<unknown>()
+  const loaded = shallowRef<object>()
   /** What the user wrote over, where he goes on with what he had left. */
   let former: object | undefined
   const isOwnRecord = computed(() => isOwn(loaded.value))
-  async function load(id: string) {
-    if (!options.form) return (loaded.value = await options.load(id))
+  interface Found {
+    record?: object
+    shown: Form
+  }
+  async function load(id: string): Promise<Found | undefined> {
+    if (!options.form) {
+      const shown = await options.load(id)
+      return shown ? { record: shown, shown } : undefined
+    }
     const record = await options.load(id)
+    return record ? { record: fieldsOf(record), shown: options.form(record) } : undefined
+  }
+  async function show({ record, shown }: Found) {
     loaded.value = record
-    return record && options.form(record)
+    form.value = copyOf(shown)
+    state.value = 'ready'
+    former = await begin(record)
   }
   async function reload() {
     state.value = 'loading'
     try {
       id.value ||= String((await existing?.()) ?? '')
-      const record = id.value ? await load(id.value) : blank
-      if (record) form.value = copyOf(record)
-      state.value = record ? 'ready' : 'error'
+      const found = id.value ? await load(id.value) : { shown: blank }
+      if (found) return await show(found)
     } catch (error) {
       console.error('[page]', error)
-      state.value = 'error'
     }
-    if (state.value === 'ready') former = await begin(loaded.value)
+    state.value = 'error'
   }
+  // in its history, say, the user has brought an earlier text back
+  const page = usePage()
+  watch(
+    () => page.shown,
+    async shown => {
+      const isUntouched = () => state.value === 'ready' && !isTouched.value
+      if (!shown || !id.value || !isUntouched()) return
+      const found = await load(id.value).catch(() => undefined)
+      if (found && isUntouched()) await show(found)
+    },
+  )
   onLoad(query => {
     id.value = query.id ?? ''
     return id.value || existing ? reload() : begin()
   })
 
-  const { leave, uncover } = useLeaving(isTouched, () => {
+  const { leave, uncover } = useLeaving(isAtRisk, () => {
     forget()
     return leavePage(next)
   })
@@ -117,6 +138,7 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
     id,
     state,
     form,
+    record: loaded,
     isTouched,
     isSaving,
     isOwn: isOwnRecord,

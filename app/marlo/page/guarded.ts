@@ -1,6 +1,6 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { requireLogin } from '@/marlo/helper/auth-guard'
-import { newsCame } from '@/marlo/seams'
+import { newsCame, outcomeKnown } from '@/marlo/seams'
 import { isHeard } from '@/marlo/service/news'
 import { onPullDownRefresh, onShow, usePage } from '@/phone/hooks'
 import { onNetworkChange } from '@/phone/network'
@@ -69,12 +69,15 @@ function useShownPage(
     const isAllowed = await mayLoad()
     if (isAllowed && Date.now() - loaded.at >= freshFor) await reload()
   })
-  const leave = newsCame.join(kinds => {
-    if (!standsOn.some(kind => kinds.has(kind))) return
+  function renew() {
     loaded.at = Number.NEGATIVE_INFINITY // it loads on its next show
     if (page.shown) void reload()
+  }
+  const leave = newsCame.join(kinds => {
+    if (standsOn.some(kind => kinds.has(kind))) renew()
   })
   onScopeDispose(leave)
+  onScopeDispose(outcomeKnown.join(renew))
   if (isShared) watch(isHeard, isOpen => isOpen && page.shown && void reload())
   const isStuck = () => page.shown && state.value === 'error'
   onScopeDispose(onNetworkChange(type => type !== 'none' && isStuck() && void reload()))

@@ -220,6 +220,23 @@ test('what was left in a form is offered to its user, over the record as it is n
   expect([(await openAs(1)).edit.isTouched, asked()]).toEqual([false, 0])
 })
 
+test('who comes back to a form, from its history say, finds the record as it is now, unless he was writing', async () => {
+  let record = memo
+  const { edit, page } = editPage('?id=5', { load: () => record })
+  await flushPromises()
+  const comeBack = async (title: string) => {
+    record = { ...memo, title }
+    page.shown = false
+    await flushPromises()
+    page.shown = true
+    await flushPromises()
+    return edit.form.title
+  }
+  expect(await comeBack('恢复的')).toBe('恢复的')
+  edit.form.title = '写了一半'
+  expect(await comeBack('又恢复的')).toBe('写了一半')
+})
+
 test('after a save the page that comes next is gone back to, or takes the place of the form', async () => {
   const stacks = [['pages/exam/list', 'pages/exam/detail', 'pages/exam/edit'], ['pages/exam/edit']]
   for (const stack of stacks) {

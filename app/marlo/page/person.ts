@@ -7,7 +7,7 @@ import { useBusy } from '@/marlo/page/busy'
 import { lastUser } from '@/marlo/session/session'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { useUserStore } from '@/marlo/store/user'
-import { toast } from '@/phone/feedback'
+import { complain, toast } from '@/phone/feedback'
 import { pickPictures } from '@/phone/pictures'
 
 /** Only this device knows the bio, until its user signs out. */
@@ -20,11 +20,12 @@ export function usePerson() {
   const id = computed(() => user.userInfo.id ?? lastUser()) // known without a network too
   const bio = ref(textOf(getStorageSync(bioKey)) || defaultBio)
 
-  /** Answers whether the server took it; where it refused, the user knows why. */
+  /** Answers whether the server took it; the user knows why it didn't. */
   async function update(change: Partial<User>, failed: string) {
-    const reply = await UserApi.updateUser(change, { isKept: true })
-    if (!reply) toast(failed)
-    if (!isOk(reply)) return false
+    if (!isOk(await UserApi.updateUser(change))) {
+      complain(failed)
+      return false
+    }
     user.$patch({ userInfo: change })
     return true
   }
@@ -33,17 +34,16 @@ export function usePerson() {
     const [picture] = await pickPictures({ count: 1 })
     if (!picture) return
     const reply = await FileApi.uploadFile(picture, 'tallora/avatar')
-    if (!isOk(reply)) return toast((reply && reply.msg) || '头像上传失败')
+    if (!isOk(reply)) return toast((reply && reply.msg) || '头像没有传上去，请检查网络后重试')
     await update({ avatar: reply.data }, '头像更新失败')
   })
 
-  /** Answers nothing when it wasn't saved. */
-  async function save(draft: { nickname: string; bio: string }) {
-    const nickname = draft.nickname.trim()
-    const isRenamed = nickname !== user.userInfo.nickname // without a network the name may be unknown
-    if (isRenamed && !nickname) return toast('请输入昵称')
-    if (isRenamed && !(await update({ nickname }, '保存失败'))) return
-    const text = draft.bio.trim() || defaultBio
+  /** Gets what the user changed; answers nothing when it wasn't saved. */
+  async function save(changes: { nickname?: string; bio?: string }) {
+    const nickname = changes.nickname?.trim()
+    if (nickname === '') return toast('请输入昵称')
+    if (nickname && !(await update({ nickname }, '保存失败'))) return
+    const text = changes.bio === undefined ? bio.value : changes.bio.trim() || defaultBio
     try {
       setStorageSync(bioKey, text)
     } catch {
@@ -54,5 +54,5 @@ export function usePerson() {
     return true
   }
 
-  return { id, bio, changeAvatar, isUploading, save }
+  return { id, bio, changeAvatar, isUploading, update, save }
 }

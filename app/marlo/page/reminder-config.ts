@@ -2,7 +2,7 @@ import { computed, shallowRef } from 'vue'
 import { mergeReminderConfig, type ReminderConfig } from '#core/setting'
 import { fetchSetting, readProfileSettings, saveSetting, writeProfileSettings } from '@/marlo/service/profile-settings'
 import { useUserStore } from '@/marlo/store/user'
-import { toast } from '@/phone/feedback'
+import { complain } from '@/phone/feedback'
 
 /** How the user wants to be reminded: as the server has it, until it answers as the device does. */
 export function useReminderConfig() {
@@ -36,7 +36,7 @@ export function useReminderConfig() {
     const isSaved = !useUserStore().isLogin || (await save())
     turns++
     if (isSaved) keep({ ...saved.value, ...change })
-    else toast('保存失败')
+    else complain('保存失败')
     const isOther = ([name, value]: [string, unknown]) => Reflect.get(change, name) !== value
     chosen.value = Object.fromEntries(Object.entries(chosen.value).filter(isOther))
   }

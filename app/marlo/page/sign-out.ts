@@ -1,5 +1,5 @@
 import { ownKey } from '@/marlo/offline/keep'
-import { backupSlot, keptBackup, writeBackup } from '@/marlo/service/backup'
+import { backupSlot, keptBackup, writeBackup } from '@/marlo/service/backup-copy'
 import { signOut } from '@/marlo/session/sign-out'
 import { useOfflineQueueStore } from '@/marlo/store/offline-queue'
 import { actionSheet, dialog, toast } from '@/phone/feedback'
@@ -45,7 +45,7 @@ export const useSignOut = (question: string) =>
     for (;;) {
       const chosen = await actionSheet(['先保存备份文件', '退出登录'], { title: content })
       if (chosen !== 0) return chosen === 1 && signOut()
-      writeBackup(await keptBackup())
+      await writeBackup(await keptBackup())
       toast('备份文件已保存', { icon: 'success' })
     }
   })

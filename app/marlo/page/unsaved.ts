@@ -1,9 +1,13 @@
 // What is written in a form and not saved yet. It stays on the device until it is saved or thrown away, whatever ends the
 // app meanwhile, and the form offers it when it is opened again.
-import { computed, type InjectionKey, inject, onScopeDispose, type Ref, shallowRef, watch } from 'vue'
+import { computed, type InjectionKey, inject, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
 import { changedFields, fieldsOf, isRecord } from '#core/value'
+import { type OpenForm, openForms } from '@/marlo/offline/forms'
 import { keep, ownKey } from '@/marlo/offline/keep'
+import { isNoted } from '@/marlo/request/unanswered'
+import { userChanged } from '@/marlo/seams'
 import { signedInUser } from '@/marlo/session/session'
+import { isAway } from '@/marlo/store/user'
 import { dialog } from '@/phone/feedback'
 import { onAppHide, usePage } from '@/phone/hooks'
 import { kept } from '@/phone/kept'
@@ -29,6 +33,14 @@ export const isNewLeft = (route: string) =>
     () => false,
   )
 
+/** What was sent and had no answer may have arrived: then it is no draft. */
+async function leftAt(place: string) {
+  const left = await kept.get(place).catch(() => {})
+  if (!left || !(await isNoted(place))) return left
+  await import('@/marlo/service/outcomes').then(({ findOut }) => findOut(place)).catch(() => {})
+  return kept.get(place).catch(() => {})
+}
+
 /** `form` answers the reactive object that the fields write to; `name` tells the forms of a page apart. */
 export function useUnsaved<Form extends object>(form: () => Form, name = '') {
   const { route } = usePage()
@@ -40,23 +52,61 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
   let key = ''
   let isNew = false
   let timer: ReturnType<typeof setTimeout> | undefined
-  function write() {
+  function stop() {
     clearTimeout(timer)
     timer = undefined
+  }
+  function draft() {
+    if (!isTouched.value) return undefined
     // a new record is more than what was typed: its day was the one on screen
     const written = isNew ? form() : changes.value
-    const before = changedFields(form(), opened.value)
-    if (key) keep([[key, isTouched.value ? { ...written, before } : undefined]]).catch(() => {})
+    return copyOf({ ...written, before: changedFields(form(), opened.value) })
   }
+  function write() {
+    stop()
+    if (key) keep([[key, draft()]]).catch(() => {})
+  }
+  /** It was sent as it stands, and nobody answered: what becomes of it is found out without the form. */
+  const isSent = ref(false)
   watch(changes, () => {
+    isSent.value = false
     timer ??= setTimeout(write, pause)
   })
+  let isResumed = false
+  /** What the server has taken of it: nothing since then means that there is no draft. */
+  let savedAs: object | undefined
+  const close = () => (changes.value === savedAs ? forget() : timer && write())
+  const self: OpenForm = {
+    isResumed: () => isResumed,
+    key: () => key,
+    written: () => changes.value,
+    handOver() {
+      stop()
+      return draft()
+    },
+    sent(isUnanswered) {
+      isSent.value = isUnanswered
+    },
+    saved(written) {
+      savedAs = written
+      if (!openForms.has(self)) close()
+    },
+  }
+  openForms.add(self)
+  // whose session has run out finds it again; who signs out leaves nothing here, nor in a form that is still open
+  const leave = userChanged.join(() => {
+    stop()
+    key = ''
+  })
+  onScopeDispose(leave)
+  onScopeDispose(() => openForms.delete(self))
   onScopeDispose(onAppHide(() => timer && write()))
-  onScopeDispose(() => clearTimeout(timer))
+  onScopeDispose(close)
 
   /** It is saved, or thrown away. */
   function forget() {
-    if (key) kept.write([[key, undefined]]).catch(() => {})
+    stop()
+    if (key && !isSent.value) kept.write([[key, undefined]]).catch(() => {})
     key = ''
   }
   /**
@@ -66,23 +116,30 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
   async function begin(record?: unknown): Promise<object | undefined> {
     forget()
     opened.value = copyOf(form())
-    if (signedInUser() === undefined) return undefined // samples are kept nowhere, and nobody sees what another one left
+    if (signedInUser() === undefined && !isAway()) return undefined // samples are kept nowhere, and nobody sees what another one left
     const { id = '', tempId } = fieldsOf(record)
     isNew = id === ''
     const place = placeOf(route, name, tempId || id)
-    const left = await kept.get(place).catch(() => {})
-    const { before, ...written } = isRecord(left) && (await wantsBack()) ? left : {}
+    const left = await leftAt(place)
+    isResumed = isRecord(left) && (await wantsBack())
+    const { before, ...written } = isResumed ? fieldsOf(left) : {}
     if (isRecord(before)) opened.value = { ...opened.value, ...before }
     Object.assign(form(), written)
     key = place
-    if (left) write()
+    if (left || isTouched.value) write() // he may have begun before the device had told what is there
     return isRecord(before) ? before : undefined
   }
-  return { changes, isTouched, begin, forget }
+  /** Whoever leaves gives something up. */
+  const isAtRisk = computed(() => isTouched.value && !isSent.value)
+  return { changes, isTouched, isAtRisk, begin, forget }
 }
 
-/** Whether the popup is open in which a component stands. */
-export const popupKey: InjectionKey<Readonly<Ref<boolean>>> = Symbol('popup')
+/** The popup in which a component stands. */
+export const popupKey: InjectionKey<{
+  isOpen: Readonly<Ref<boolean>>
+  /** Asks first, where something was typed in it. */
+  close(): Promise<unknown>
+}> = Symbol('popup')
 
 interface Sheet {
   isOpen?: Readonly<Ref<boolean>>
@@ -95,7 +152,7 @@ interface Sheet {
 /** The same for the form of a popup: it is saved or thrown away when that closes. */
 export function useUnsavedSheet<Form extends object>(
   form: () => Form,
-  { isOpen = inject(popupKey)!, record = () => undefined, name, resumed = () => {} }: Sheet = {},
+  { isOpen = inject(popupKey)!.isOpen, record = () => undefined, name, resumed = () => {} }: Sheet = {},
 ) {
   const { begin, forget } = useUnsaved(form, name)
   const start = async () => {

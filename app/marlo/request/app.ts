@@ -24,6 +24,8 @@ interface AppAround {
   renew(): Promise<Renewal>
   /** The server has let someone in; `renewedWith` is the refresh token that he had before, if any. */
   sessionBegan(session: Session, renewedWith: unknown): void
+  /** Something made at this address had no answer before: finds out, and asks whether this is to be made as well. */
+  mayMakeAnother(url: string): Promise<boolean>
   /** The server doesn't know the session of this token, or wants one; `isTold` as far as the user may hear of it. */
   sessionRefused(token: string, isTold: boolean): void
   /**
@@ -44,6 +46,7 @@ export const app: AppAround = {
   renew: async () => 'refused',
   sessionBegan() {},
   sessionRefused() {},
+  mayMakeAnother: async () => true,
   handOff: async () => undefined,
 }
 

@@ -14,6 +14,8 @@ export interface Custom {
   /** The call carries the access token. */
   isToken: boolean
   timeout: number
+  /** Whoever makes this write gets to know what became of it, even if its answer gets lost. */
+  hasOutcome: boolean
 }
 export const defaults: Custom = {
   showLoading: true,
@@ -24,11 +26,12 @@ export const defaults: Custom = {
   auth: false,
   isToken: true,
   timeout: AppConfig.networkTimeout.request,
+  hasOutcome: true,
 }
 
 /** What a single caller asks for, after a method's own arguments. */
 export interface CallOptions {
-  /** The id of this write: the server counts a write that comes twice under one id once. */
+  /** The id of this write, where its caller keeps that himself: the server counts one that comes twice once. */
   changeId?: string | undefined
   /** No loading indicator, no toast and no popup to sign in, whatever the method says. */
   silent?: boolean

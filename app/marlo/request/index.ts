@@ -11,13 +11,17 @@ import { serverAnswered } from '@/marlo/seams'
 import { timeZone } from '@/phone/device'
 import { dialog, loading, toast } from '@/phone/feedback'
 import { networkType } from '@/phone/network'
+import { giveReason } from '@/phone/reason'
+import { readAnswer } from './answer'
 import { app } from './app'
 import { type CallOptions, type Custom, defaults, type RequestConfig } from './call'
 import { addQuery } from './query'
+import { hasOthers, note } from './unanswered'
 
 export type { CallOptions, Custom, RequestConfig }
 
 const serverBusy = '服务器开小差啦,请稍后再试~'
+const noAnswer = '没有收到答复，可以再试一次，不会重复'
 const statusTexts: Record<number, string> = {
   400: '请求错误',
   403: '拒绝访问',
@@ -62,6 +66,7 @@ export async function request<T = unknown>(call: RequestConfig): Promise<Envelop
   if (custom.auth && !app.isSignedIn()) {
     console.warn('[认证] 该接口需要登录:', config.url)
     if (!options.silent) app.askToSignIn()
+    if (isChange) giveReason('请先登录')
     return false
   }
   const handOff = async (isOnline: boolean) =>
@@ -71,18 +76,55 @@ export async function request<T = unknown>(call: RequestConfig): Promise<Envelop
   const waiting = await handOff((await networkType()) !== 'none')
   if (waiting) return waiting
 
+  const user = isUsersOwn(call, custom) ? app.user() : undefined
+  if (user !== undefined && (await hasOthers(user, call)) && !(await app.mayMakeAnother(call.url))) {
+    toast('没有提交')
+    return false
+  }
   const hideLoading = custom.showLoading ? showLoading(custom.loadingMsg) : undefined
+  const write = user === undefined ? undefined : await note(user, call)
+  if (write) options.changeId = write.changeId
+  if (isChange) giveReason('')
   try {
     const reply = await exchange<T>(config, custom)
+    if (isVerdict(reply)) write?.answered(reply.code === 0)
+    else write?.unanswered()
     return !isForeign(config) && settle(reply, config, custom)
   } catch (error) {
     const queued = await handOff(false)
-    if (queued) return queued
-    if (custom.showError && !options.isKept && !isForeign(config)) toast(explain(error), { mask: true })
+    const outcome = write && !queued && isSilence(error) ? await outcomesOf([write.changeId]) : undefined
+    const isDone = write && outcome && write.changeId in outcome
+    if (queued || isDone || !isSilence(error)) write?.answered(isDone === true)
+    else write?.unanswered()
+    if (queued || isForeign(config)) return queued ?? false
+    if (isDone) return settle({ code: 0, msg: '', data: outcome[write.changeId] as T }, config, custom)
+    const told = isChange && isSilence(error) ? noAnswer : explain(error)
+    if (write) giveReason(told)
+    if (custom.showError && !options.isKept) toast(told, { mask: true })
     return false
   } finally {
     hideLoading?.()
   }
+}
+
+/** What the user does himself, and what nobody else sends again: not what goes on in the background, or waits in a queue. */
+const isUsersOwn = ({ url, method, options }: RequestConfig, { hasOutcome, showError }: Custom) =>
+  isWrite(method) &&
+  hasOutcome &&
+  showError &&
+  !options?.isKept &&
+  !options?.changeId &&
+  !isSignIn(url) &&
+  app.isSignedIn()
+
+/** The server's own trouble, or a session that has ended, is no verdict on a write. */
+const isVerdict = ({ code }: Envelope) => code !== 401 && !isTrouble(code)
+
+/** By the ids of writes, what was answered to those that were taken; nothing, where the server can't be had. */
+export async function outcomesOf(ids: readonly string[]) {
+  const options = { silent: true, isKept: true, timeout: 5000 }
+  const reply = await request({ url: '/tallora/sync/outcomes', method: 'GET', params: { ids: ids.join() }, options })
+  return reply && reply.code === 0 && isRecord(reply.data) ? reply.data : undefined
 }
 
 /** Sends the call; one whose token has run out goes out once more under a renewed session. */
@@ -138,12 +180,18 @@ async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<
     ...(hasBody && { body: JSON.stringify(config.data) }),
   })
   hearServerTime(reply.headers.get('server-time'), askedAt)
-  const body: unknown = await reply.json().catch(() => undefined)
+  const body = await reply
+    .text()
+    .then(readAnswer)
+    .catch(() => undefined)
   const envelope = isRecord(body) && typeof body.code === 'number' ? body : undefined
   if (envelope && !isTrouble(Number(envelope.code))) serverAnswered.run()
   if (!reply.ok || !envelope) throw new Failure(reply.status, String(envelope?.msg ?? ''))
   return { msg: '', data: undefined, ...envelope } as unknown as Envelope<T>
 }
+
+/** Nobody knows whether it was done. */
+const isSilence = (error: unknown) => !(error instanceof Failure) || error.status === 408 || error.status >= 500
 
 function explain(error: unknown) {
   if (error instanceof Failure) {

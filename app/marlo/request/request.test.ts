@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { get, post, productApi } from '@/marlo/api/table'
 import { checkSession } from '@/marlo/helper/auth-guard'
+import { frameShown } from '@/marlo/helper/modal'
 import { signRequests } from '@/marlo/session/requests'
 import { workForLastUser } from '@/marlo/session/session'
 import { useModalStore } from '@/marlo/store/modal'
@@ -105,11 +106,14 @@ describe('a token that ran out', () => {
 
 test('a call that needs a user sends nothing without one, and asks to sign in', async () => {
   const calls = serve(() => ok())
+  const leave = frameShown()
   expect(await api.read()).toBe(false)
+  expect(useModalStore().auth).toBe('accountLogin')
+  leave() // to a page without that popup
   storage.set('token', 'guest_5')
   expect(await api.read()).toBe(false)
+  expect(phone.relaunch).toHaveBeenCalledWith('/pages/auth/login')
   expect(calls).toEqual([])
-  expect(useModalStore().auth).toBe('accountLogin')
   expect(layers.toast).toBeUndefined()
 })
 
@@ -120,6 +124,17 @@ test('an answer for someone who has left the device is dropped', async () => {
     return ok(['not yours'])
   })
   expect(await api.read()).toBe(false)
+})
+
+test('something else is made where an answer got lost only if its user wants both', async () => {
+  signIn()
+  const calls = serve(({ url }) => (url.includes('create') ? 'silence' : ok({})))
+  const mayMakeAnother = vi.fn(async () => false)
+  giveToRequests({ mayMakeAnother })
+  for (const title of ['浇花', '浇花', '浇水']) expect(await api.write(title)).toBe(false)
+  expect(mayMakeAnother.mock.calls).toEqual([['/tallora/task/create']])
+  expect(calls.flatMap(({ body }) => (body ? [body] : []))).toEqual([{ title: '浇花' }, { title: '浇花' }])
+  giveToRequests({ mayMakeAnother: async () => true })
 })
 
 test('a write that nobody answers is handed over under the id of its first try', async () => {

@@ -10,6 +10,7 @@ import { kinds } from '@/marlo/offline/kinds'
 import { together } from '@/marlo/offline/together'
 import type { CallOptions } from '@/marlo/request'
 import { userChanged } from '@/marlo/seams'
+import { ofKind } from '@/marlo/store/kind-of-record'
 import { OneWrite } from '@/marlo/store/one-write'
 import { toast } from '@/phone/feedback'
 
@@ -89,7 +90,7 @@ export class AutomationService {
   private take({ code, data }: Envelope) {
     this.remoteUnsupported = code === 404
     if (this.remoteUnsupported) console.info('[Automation] 后端自动化规则功能暂未实现，使用本地规则')
-    this.rules = rowsOf(data).map(parseRuleData)
+    this.rules = rowsOf(data).map(row => ofKind('automationRule', parseRuleData(row)))
     this.rulesLoaded = true
   }
   /** For another user. */
@@ -131,9 +132,15 @@ export class AutomationService {
     return { isValid: !errors.length, errors }
   }
 
-  async saveRule(rule: Draft<AutomationRule>, write = new OneWrite()): Promise<ServiceResult> {
+  /** A form also gives the rule that it opened with (`before`): another device may have changed it since. */
+  async saveRule(
+    { before, ...rule }: Draft<AutomationRule> & { before?: object },
+    write = new OneWrite(),
+  ): Promise<ServiceResult> {
     const body = formatRuleData(rule)
-    const reply = await (body.id === undefined ? write.make(api, body) : api.update(body))
+    const former = Object.entries(formatRuleData({ ...before })).filter(([name]) => name !== 'id' && name in body)
+    const changes = before ? { ...body, before: Object.fromEntries(former) } : body
+    const reply = await (body.id === undefined ? write.make(api, body) : api.update(changes))
     const outcome = outcomeOf(reply, (reply && reply.msg) || '保存失败')
     if (!reply || !outcome.success) return outcome
     await this.loadRules()

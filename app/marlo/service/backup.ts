@@ -1,22 +1,20 @@
 // One backup on the device, and files for whoever loses it: all that the server has of the user's.
-import { backupFormat, backupStart } from '#core/backup'
+import { backupFormat, backupStart, mostTogether } from '#core/backup'
+import type { DataType } from '#core/change'
 import { parseLayoutConfig } from '#core/dashboardLayout'
-import { toDateString } from '#core/date'
 import { listNameOf } from '#core/kinds'
 import type { User } from '#core/session'
 import { type Envelope, type Fields, fieldsOf, isOk, isRecord, parseJson, rowsOf, textOf } from '#core/value'
+import { BackupApi } from '@/marlo/api/tallora/backup'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
 import { isAnswered } from '@/marlo/offline/delivery'
-import { keep, ownKey } from '@/marlo/offline/keep'
-import { allKinds } from '@/marlo/offline/kinds'
+import { ownKey } from '@/marlo/offline/keep'
 import { changes } from '@/marlo/offline/outbox'
 import { useUserStore } from '@/marlo/store/user'
-import { saveFile } from '@/phone/files'
-import { kept } from '@/phone/kept'
+import { backupSlot, keepBackup } from './backup-copy'
 import { queueManager } from './offline-queue-manager'
 import { fetchSetting } from './profile-settings'
 
-export const backupSlot = 'tallora-local-backup'
 export const unreachable = '连接不上服务器，请稍后再试'
 
 /** Its message is for the user. */
@@ -45,22 +43,36 @@ export async function sendWaiting() {
 /** Whose backup it is: ids mean nothing in another account. */
 export const accountOf = ({ id, createTime }: Pick<User, 'id' | 'createTime'>) => `${id} ${createTime}`
 
-/** The one on the device; nothing is in it when there is none. */
-export const keptBackup = async () => fieldsOf(await kept.get(ownKey(backupSlot)))
-/** When it was made, as ISO text; '' for none. */
-export const backupTime = ({ meta }: Fields) => textOf(fieldsOf(meta).backupTime)
+/** What belongs to a backup, each kind behind those that its records name. */
+export const backupKinds = async () =>
+  (await told(BackupApi.getKinds(options))).map(({ dataType, label }) => ({
+    dataType: textOf(dataType) as DataType,
+    label: textOf(label),
+  }))
+/** The user's records of a kind, as the server has them. */
+export async function recordsOf(dataType: DataType) {
+  const records: Fields[] = []
+  for (;;) {
+    const some = await told(BackupApi.getRecords(dataType, records.at(-1)?.id, { ...options, timeout: 120_000 }))
+    records.push(...some)
+    if (some.length < mostTogether) return records
+  }
+}
+/** The layout that the user has arranged, if he has. */
+export async function fetchLayout() {
+  const layout = await taken(CustomizationApi.dashboardLayout.get(options))
+  return layout ? parseLayoutConfig(layout) : null
+}
 
 /** All there is now; throws what the user has to know when it can't be had. */
 export async function collectBackup(version: string): Promise<Fields> {
   await sendWaiting()
-  const kinds = await allKinds()
-  const [user, setting, rules, themes, layout, ...lists] = await Promise.all([
+  const kinds = await backupKinds()
+  const [user, setting, dashboardLayout, ...lists] = await Promise.all([
     useUserStore().getInfo(),
     fetchSetting(),
-    told(CustomizationApi.automationRule.list(options)),
-    told(CustomizationApi.customTheme.list(options)),
-    taken(CustomizationApi.dashboardLayout.get(options)),
-    ...kinds.map(([, kind]) => told(kind.calls.list({}, options))),
+    fetchLayout(),
+    ...kinds.map(({ dataType }) => recordsOf(dataType)),
   ])
   if (!user || !setting) return fail(unreachable)
   const { theme, syncEnabled, reminderConfig, homeWidgets } = setting
@@ -74,12 +86,8 @@ export async function collectBackup(version: string): Promise<Fields> {
     },
     profile: { avatar: user.avatar, nickname: user.nickname },
     setting: { theme, syncEnabled, reminderConfig, homeWidgets },
-    data: Object.fromEntries(kinds.map(([type], i) => [listNameOf(type), lists[i]])),
-    customizations: {
-      customThemes: themes,
-      dashboardLayout: layout && parseLayoutConfig(layout),
-      automationRules: rules,
-    },
+    customizations: { dashboardLayout },
+    data: Object.fromEntries(kinds.map(({ dataType }, i) => [listNameOf(dataType), lists[i]])),
   }
 }
 
@@ -87,13 +95,9 @@ export async function collectBackup(version: string): Promise<Fields> {
 export async function makeBackup(version: string) {
   const place = ownKey(backupSlot) // another window may let someone else in meanwhile
   const backup = await collectBackup(version)
-  await keep([[place, backup]]).catch(() => fail('手机存储空间不足，可以保存为备份文件'))
+  await keepBackup(backup, place).catch(() => fail('手机存储空间不足，可以保存为备份文件'))
 }
 
-export function writeBackup(backup: Fields) {
-  const day = toDateString(backupTime(backup)).replaceAll('-', '')
-  saveFile(`tallora_backup_${day}.json`, JSON.stringify(backup))
-}
 export async function readBackup(file: Blob) {
   // a film that was chosen by mistake would be too much to read
   if (!backupStart.test(await file.slice(0, 200).text())) return fail('这不是备份文件')

@@ -3,7 +3,6 @@ import { readColors, type ThemeColors, themes } from '#core/theme'
 import { paletteFrom } from '#core/theme-palette'
 import { fieldsOf, type Id, idOf, isOk, listOf, parseJson, textOf } from '#core/value'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
-import { OneWrite } from '@/marlo/store/one-write'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { useThemeStore } from '@/marlo/store/theme'
 
@@ -40,9 +39,9 @@ export const customThemeService = {
   },
 
   /** Answers whether it was made; it can be chosen at once. */
-  async createCustomTheme({ name, colors }: { name: string; colors: ThemeColors }, write = new OneWrite()) {
+  async createCustomTheme({ name, colors }: { name: string; colors: ThemeColors }) {
     const theme = { name: name.trim(), colors: JSON.stringify(colors) }
-    const reply = await write.send(CustomizationApi.customTheme.create, theme)
+    const reply = await CustomizationApi.customTheme.create(theme)
     if (isOk(reply)) await customThemeService.loadCustomThemes()
     return isOk(reply)
   },

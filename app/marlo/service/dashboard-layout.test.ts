@@ -45,6 +45,15 @@ test('widgets are taken out, put back, raised and moved; what is saved is one te
   expect(vi.mocked(request).mock.lastCall?.[0]).toMatchObject({ method: 'PUT', data })
 })
 
+test('what was arranged is sent with what stood there before: another device may have arranged the rest', async () => {
+  serve('{"main":[{"widgetId":"memo","order":1}],"aside":[]}')
+  const before = { widgetsConfig: JSON.stringify(await service.loadLayout()) }
+  service.updateWidgetVisibility('memo', false)
+  await service.saveChanges()
+  const data = { widgetsConfig: JSON.stringify(service.currentLayout), before }
+  expect(vi.mocked(request).mock.lastCall?.[0]).toMatchObject({ data })
+})
+
 test('a layout that could not be had is not taken for the default one', async () => {
   vi.mocked(request).mockResolvedValue(false)
   expect([await service.loadLayout(), service.currentLayout]).toEqual([undefined, undefined])

@@ -16,9 +16,15 @@ import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 
 const api = CustomizationApi.dashboardLayout
 const copyKey = 'tallora-dashboard-layout-cache'
+function textOfLayout(layout: DashboardLayout) {
+  const { main, aside } = parseLayoutConfig(layout)
+  return JSON.stringify({ main, aside })
+}
 
 export class DashboardLayoutService {
   currentLayout: DashboardLayout | undefined
+  /** As it was loaded or saved last. */
+  private known: DashboardLayout | undefined
   /** Empty until `init`. */
   availableWidgets: readonly LayoutWidgetInfo[] = []
 
@@ -47,10 +53,13 @@ export class DashboardLayoutService {
     if (!isOk(reply)) return
     return this.keep(reply.data ? parseLayoutConfig(reply.data) : defaultLayout())
   }
-  async saveLayout(layout: DashboardLayout) {
-    const { main, aside } = parseLayoutConfig(layout)
-    const widgetsConfig = JSON.stringify({ main, aside })
-    const reply = await api.save({ layoutName: 'default', widgetsConfig, isDefault: true })
+  /** What was arranged here, over what another device has arranged since. */
+  saveChanges() {
+    return this.saveLayout(this.getCurrentLayout(), this.known)
+  }
+  async saveLayout(layout: DashboardLayout, before?: DashboardLayout) {
+    const sent = { layoutName: 'default', widgetsConfig: textOfLayout(layout), isDefault: true }
+    const reply = await api.save({ ...sent, ...(before && { before: { widgetsConfig: textOfLayout(before) } }) })
     if (!isOk(reply)) return { success: false, error: '保存失败' }
     this.keep(layout)
     return { success: true }
@@ -58,6 +67,7 @@ export class DashboardLayoutService {
   /** The device has a copy, for whoever looks without a network. */
   private keep(layout: DashboardLayout) {
     this.currentLayout = layout
+    this.known = layout
     try {
       setStorageSync(copyKey, layout)
     } catch {} // a full device does without

@@ -1,11 +1,13 @@
 // Decides when waiting changes are sent: when the network comes back, every few seconds, and when the user taps "sync".
 // They are kept and sent in `offline/`.
 import type { Change, DataType, QueuedChange } from '#core/change'
+import { kindsNaming } from '#core/kinds'
 import type { Envelope } from '#core/value'
+import { due, isResting, wake } from '@/marlo/offline/due'
 import { kinds } from '@/marlo/offline/kinds'
 import { isOffline } from '@/marlo/offline/network'
 import { catchUp, changes, opened } from '@/marlo/offline/outbox'
-import { halt, isResting, next, replay, wake } from '@/marlo/offline/replay'
+import { halt, replay } from '@/marlo/offline/replay'
 import { changesWait } from '@/marlo/seams'
 import { expiryState, renewSession, signedInUser } from '@/marlo/session/session'
 import { useOfflineQueueStore } from '@/marlo/store/offline-queue'
@@ -88,7 +90,7 @@ export class OfflineQueueManager {
     const isPossible = () => signedInUser() !== undefined && useSyncStore().canSync && !this.running && !isResting()
     if (!isPossible()) return false
     await catchUp() // the app may be open in another window, which has added changes or sent some
-    return isPossible() && next() !== undefined
+    return isPossible() && due().length > 0
   }
 
   /**
@@ -124,7 +126,11 @@ export class OfflineQueueManager {
       // While a change waited, other devices wrote too; and what made a record may have made one more, the next of a
       // repeating task say. These lists are fetched again.
       const news = answered.filter(({ change }) => change.status === 'pending' || change.tempId)
-      const lists = new Set(news.map(({ change }) => kinds.get(change.dataType)))
+      // so are those that name what was deleted: parts went along, and names stay as they last were
+      const types = news.flatMap(({ change: { dataType, operation } }) =>
+        operation === 'delete' ? [dataType, ...kindsNaming(dataType)] : dataType,
+      )
+      const lists = new Set(types.map(type => kinds.get(type)))
       await Promise.allSettled([...lists].map(kind => kind?.refresh()))
       const now = new Date().toISOString()
       queue.lastSyncAttempt = now

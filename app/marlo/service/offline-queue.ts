@@ -2,13 +2,14 @@
 // here. There it is kept and sent like all others: this is no queue of its own.
 import { type ChangeType, isTempId } from '#core/change'
 import { declaredKinds } from '#core/kinds'
-import { tooLong } from '#core/limits'
 import type { Envelope } from '#core/value'
 import { fieldsOf } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
-import { drop, withKnownIds } from '@/marlo/offline/delivery'
+import { withKnownIds } from '@/marlo/offline/delivery'
 import { kindOf } from '@/marlo/offline/kinds'
 import { add, build } from '@/marlo/offline/outbox'
+import { drop } from '@/marlo/offline/verdicts'
+import { complaintOf } from '@/marlo/offline/write'
 import type { RequestConfig } from '@/marlo/request'
 import { signedInUser } from '@/marlo/session/session'
 import { useOfflineQueueStore } from '@/marlo/store/offlineQueue'
@@ -31,7 +32,7 @@ async function take(config: RequestConfig, isOnline: boolean): Promise<Envelope 
   if (!change || signedInUser() === undefined || !useOfflineQueueStore().queueEnabled) return
   if (isOnline && !isTempId(change.data.id)) return
   if (!(await kindOf(change.dataType))) return // written only while the server can be had
-  const complaint = tooLong(change.dataType, change.data)
+  const complaint = complaintOf(change)
   if (complaint) {
     toast(complaint)
     return { code: -1, msg: complaint, data: null }

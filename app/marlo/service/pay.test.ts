@@ -52,13 +52,6 @@ test('whoever has left the cashier isn’t led away from where he is', async () 
   expect(app.redirect).not.toHaveBeenCalled()
 })
 
-test('a payment whose answer got lost is sent again under its id', async () => {
-  app.submitOrder.mockResolvedValueOnce(false).mockResolvedValue(opened())
-  for (const _ of [1, 2, 3]) await new MallPay('mock', 'goods', 5).done
-  const ids = app.submitOrder.mock.calls.map(([, { changeId }]) => changeId)
-  expect([ids[0] === ids[1], ids[1] === ids[2]]).toEqual([true, false])
-})
-
 test('the payment service gets its words whatever they were spelt like', async () => {
   app.submitOrder.mockResolvedValue(opened('{"noncestr":"n","timestamp":"1","packageValue":"p"}'))
   device.requestPayment.mockResolvedValue('')

@@ -5,7 +5,6 @@ import { helper } from '@/marlo/helper'
 import { platformName } from '@/marlo/platform/name'
 import { useProvider } from '@/marlo/platform/provider'
 import { router } from '@/marlo/router'
-import { OneWrite } from '@/marlo/store/one-write'
 import { complain, dialog, toast } from '@/phone/feedback'
 import { pages } from '@/phone/nav'
 import { requestPayment } from '@/phone/payment'
@@ -71,8 +70,6 @@ export function goPayResult(id: Id, orderType: OrderType, payState?: PayState) {
     router.redirect('/pages/pay/result', { id, orderType, payState })
 }
 
-/** Sent again, a payment whose answer got lost is the same one. */
-const submitting = new OneWrite()
 /** What the server says when the account that pays isn't the one that orders. */
 const otherAccount = /无效的openid|下单账号与支付账号不一致/
 const cancelled = {
@@ -113,7 +110,7 @@ export default class MallPay {
     const openid = isBound && (await useProvider('wechat').getOpenid?.(true))
     if (isBound && !openid) return void goBindWeixin()
     const order = { id: this.id, channelCode, channelExtras: openid ? { openid } : {} }
-    const reply = await submitting.send(PayOrderApi.submitOrder, order)
+    const reply = await PayOrderApi.submitOrder(order)
     if (isOk(reply)) return textOf(fieldsOf(reply.data).displayContent)
     if (reply && otherAccount.test(reply.msg)) void goBindWeixin()
   }

@@ -98,12 +98,16 @@ const inTurn = callsInTurn()
 
 /**
  * Sends the fields that `change` makes of the server's present record, and tells whether they were saved. Their texts
- * hold keys of other pages, so each save reads first, one after another, and without a record nothing is sent.
+ * hold keys of other pages, so each save reads first, one after another, and without a record nothing is sent. With
+ * `isKept` nobody waits for it.
  *
  *   saveSetting(({ homeWidgets }) => ({ homeWidgets: { ...homeWidgets, fontSize: 'large' } }))
  */
-export function saveSetting(change: (current: Setting) => Partial<Setting>): Promise<boolean> {
-  const options: CallOptions = { isKept: true, owner: lastUser() ?? null }
+export function saveSetting(
+  change: (current: Setting) => Partial<Setting>,
+  { isKept = false }: CallOptions = {},
+): Promise<boolean> {
+  const options: CallOptions = { isKept, isUncovered: true, owner: lastUser() ?? null }
   return inTurn(async () => {
     const current = await read(options)
     if (!current) return false
@@ -114,7 +118,7 @@ export function saveSetting(change: (current: Setting) => Partial<Setting>): Pro
 
 async function sendLooks() {
   const looks = waitingLooks()
-  const isSaved = await saveSetting(current => withLooks(looks, current))
+  const isSaved = await saveSetting(current => withLooks(looks, current), { isKept: true })
   // others may have been chosen meanwhile
   if (isSaved && JSON.stringify(waitingLooks()) === JSON.stringify(looks)) removeStorageSync(looksKey)
   return isSaved

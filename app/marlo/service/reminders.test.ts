@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { request } from '@/marlo/request'
+import { newEntry, newPage, openPages } from '@/phone/open-pages'
 import { storage } from '@/phone/storage'
 import { openTold, tellNews } from './reminders'
 
@@ -29,6 +30,19 @@ test('a device shows what the server doesn’t tell it anyway, and a tap opens w
   reply = { isListening: false, data: [{ id: 6, type: 'TASK', relatedId: 9, title: '给家里打电话' }] }
   await tellNews()
   expect(notify).toHaveBeenCalledWith(expect.objectContaining({ title: '给家里打电话' }))
+
+  const chat = newPage(newEntry('/pages/chat/index'), {})
+  openPages.live.set(chat.id, chat)
+  openPages.top.value = chat.id
+  for (const [id, isShown] of [
+    [7, false],
+    [8, true],
+  ] as const) {
+    chat.shown = isShown // as long as it is on screen, answers are read there
+    reply = { data: [{ id, type: 'SERVICE', title: '客服回复了你' }] }
+    await tellNews()
+    expect(notify).toHaveBeenCalledTimes(2)
+  }
 
   openTold(notify.mock.calls[0]?.[0].about)
   expect(go.mock.calls).toEqual([['/pages/todo/detail?id=9']])

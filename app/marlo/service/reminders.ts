@@ -1,5 +1,5 @@
 // What the server has to remind of shows on this device: once, whatever is reloaded, and in whichever window is quicker.
-import { announce, type NotificationItem, normalizeNotification } from '#core/notification'
+import { announce, type NotificationItem, normalizeNotification, type ReminderKind } from '#core/notification'
 import { mergeReminderConfig } from '#core/setting'
 import { fieldsOf, type Id, isOk, lookUp, rowsOf, textOf, toNumber } from '#core/value'
 import { NotificationApi } from '@/marlo/api/tallora/notification'
@@ -12,6 +12,7 @@ import { exclusive } from '@/phone/exclusive'
 import type { Query } from '@/phone/nav'
 import { notify } from '@/phone/notify'
 import { ring } from '@/phone/tones'
+import { chatPage, isBeingRead } from './customer-service'
 import { hearNews } from './news'
 import { fetchSetting, keepSetting, readProfileSettings } from './profile-settings'
 import { shownKey } from './push'
@@ -19,7 +20,7 @@ import { shownKey } from './push'
 const centre = '/pages/notification/index'
 
 /** The page of what a notification is about. A reminder to write is about no entry yet. */
-const targets: Record<string, (id: Id) => string | false> = {
+const targets: Record<ReminderKind, (id: Id) => string | false> = {
   TASK: id => id !== '' && `/pages/todo/detail?id=${id}`,
   DIARY: id => `/pages/tallora/diary-edit${id && `?id=${id}`}`,
   ANNIVERSARY: id => id !== '' && `/pages/countdown/detail?id=${id}`,
@@ -29,6 +30,8 @@ const targets: Record<string, (id: Id) => string | false> = {
   COURSE: () => '/pages/schedule/week',
   EXAM: () => '/pages/schedule/exam-list',
   PERIOD: () => '/pages/period/home',
+  SERVICE: () => chatPage,
+  SYSTEM: () => false,
 }
 
 type About = Pick<NotificationItem, 'type' | 'relatedId'>
@@ -91,5 +94,5 @@ export const tellNews = () =>
     setStorageSync(shownKey, Math.max(toNumber(last), ...items.map(({ id }) => toNumber(id))))
     const news = items.filter(({ id }) => last !== undefined && toNumber(id) > toNumber(last))
     isHeard = fieldsOf(reply).isListening === true
-    if (!isHeard) await tell(news.filter(({ read }) => !read))
+    if (!isHeard) await tell(news.filter(item => !item.read && !isBeingRead(item)))
   })

@@ -1,118 +1,118 @@
-// Brings back what a backup holds and its user no longer has. One refusal stops nothing else.
-import { flawOf } from '#core/backup'
+// Brings back what a backup holds: at once what its user no longer has, and what he has changed since only if he wants that.
+// One refusal stops nothing else.
+import { flawOf, listsOf } from '#core/backup'
 import type { DataType } from '#core/change'
 import { parseLayoutConfig } from '#core/dashboardLayout'
-import { declaredKinds, listNameOf } from '#core/kinds'
-import { type Envelope, type Fields, fieldsOf, groupBy, isOk, isRecord, listOf, textOf } from '#core/value'
-import { UserApi } from '@/marlo/api/member/user'
+import { listNameOf } from '#core/kinds'
+import { type Fields, fieldsOf, groupBy, isEqual, isOk, isRecord, listOf, textOf } from '#core/value'
 import { BackupApi } from '@/marlo/api/tallora/backup'
-import { CustomizationApi } from '@/marlo/api/tallora/customization'
 import { allKinds, type KnownKind } from '@/marlo/offline/kinds'
 import { useUserStore } from '@/marlo/store/user'
 import { automationService } from './automation'
-import { accountOf, fail, heard, options, sendWaiting, told, unreachable } from './backup'
+import { accountOf, backupKinds, fail, heard, options, recordsOf, sendWaiting, unreachable } from './backup'
 import { customThemeService } from './custom-theme'
-import { dashboardLayoutService } from './dashboard-layout'
-import { setDisplay } from './display'
-import { saveSetting } from './profile-settings'
-import { themeService } from './theme'
+import {
+  compareLayout,
+  compareProfile,
+  compareSetting,
+  type Difference,
+  type Outcome,
+  type Refusals,
+} from './restore-settings'
 
-type Reply = Promise<Envelope | false>
-
-/** A part can come back only into its whole: each kind stands after those that its records name. */
-function wholesFirst(kinds: ReadonlyMap<DataType, KnownKind>) {
-  const seen = new Set<DataType>()
-  const ordered = new Map<DataType, KnownKind>()
-  function place(type: DataType) {
-    const kind = kinds.get(type)
-    if (!kind || seen.has(type)) return
-    seen.add(type)
-    kind.named.forEach(place)
-    ordered.set(type, kind)
-  }
-  for (const type of kinds.keys()) place(type)
-  return ordered
+interface List {
+  dataType: DataType
+  label: string
+  store: KnownKind | undefined
+  /** The one that the backup is of, if it isn't the user's own. */
+  account: string
 }
 
 /** So many go in one call. */
 const few = 50
-/** The oldest first: a record may name an earlier one. Answers what was refused, and why. */
-async function restoreList(dataType: DataType, saved: readonly unknown[], list: () => Reply, account: string) {
-  const label = declaredKinds.get(dataType)?.label ?? '自动化规则'
-  const present = new Set(account ? [] : (await told(list())).map(({ id }) => id))
-  const missing = saved.filter(record => !present.has(fieldsOf(record).id))
-  const refused: unknown[] = []
-  while (missing.length) {
-    const some = missing.splice(-few).reverse()
-    const reply = await heard(BackupApi.restoreRecords(dataType, some, account || undefined, options))
-    refused.push(...(isOk(reply) ? listOf(fieldsOf(reply.data).refused) : some.map(() => reply)))
+/** The oldest first: a record may name an earlier one. */
+async function sendRecords({ dataType, label, account }: List, records: readonly Fields[], isOver: boolean) {
+  const [refused, lost, differing]: [Refusals, Refusals, Set<unknown>] = [[], [], new Set()]
+  const waiting = [...records]
+  while (waiting.length) {
+    const some = waiting.splice(-few).reverse()
+    const reply = await heard(BackupApi.restoreRecords(dataType, some, account || undefined, isOver, options))
+    const told = fieldsOf(isOk(reply) ? reply.data : { refused: some.map(() => reply) })
+    refused.push(...listOf(told.refused).map(each => `${label}：${textOf(fieldsOf(each).msg)}`))
+    for (const { title, msg } of listOf(told.lost).map(fieldsOf))
+      lost.push(`在${label}${title ? `“${textOf(title)}”` : ''}里：${textOf(msg)}`)
+    for (const id of listOf(told.differing)) differing.add(id)
   }
-  return refused.map(each => `${label}：${textOf(fieldsOf(each).msg)}`)
-}
-async function refusalOf(what: string, call: Reply) {
-  const reply = await heard(call)
-  return isOk(reply) ? [] : [`${what}：${reply.msg}`]
+  return { refused, lost, differing }
 }
 
-async function restoreProfile({ avatar, nickname }: Fields) {
-  const patch = { ...(avatar ? { avatar } : {}), ...(nickname ? { nickname } : {}) }
-  const refusals = Object.keys(patch).length ? await refusalOf('头像和昵称', UserApi.updateUser(patch, options)) : []
-  await useUserStore().getInfo()
-  return refusals
+async function restoreList(list: List, saved: readonly Fields[]): Promise<Outcome> {
+  const { dataType, store, account } = list
+  // of the user's own most are as they were
+  const present = new Map(account ? [] : (await recordsOf(dataType)).map(record => [record.id, record]))
+  const sent = saved.filter(record => !isEqual(present.get(record.id), record))
+  const { refused, lost, differing } = await sendRecords(list, sent, false)
+  if (sent.length) await store?.refresh()
+  const older = sent.filter(({ id }) => differing.has(id))
+  async function bringOver() {
+    const again = await sendRecords(list, older, true)
+    await store?.refresh()
+    lost.push(...again.lost.filter(each => !lost.includes(each)))
+    return again.refused
+  }
+  return { refused, lost, differences: older.length ? [{ count: older.length, hasHistory: !!store, bringOver }] : [] }
 }
 
-async function restoreOwn({ customThemes, dashboardLayout, automationRules }: Fields, account: string) {
-  const { automationRule, customTheme } = CustomizationApi
-  const rules = listOf(automationRules)
-  const refusals = await restoreList('automationRule', rules, () => automationRule.list(options), account)
-  await automationService.loadRules()
-  // one that is still there stays as it is
-  for (const theme of listOf(customThemes).map(fieldsOf).reverse())
-    refusals.push(...(await refusalOf('自定义主题', customTheme.create(theme, options))))
-  await customThemeService.loadCustomThemes()
-  if (!isRecord(dashboardLayout)) return refusals
-  const { success } = await dashboardLayoutService.saveLayout(parseLayoutConfig(dashboardLayout))
-  return success ? refusals : [...refusals, '首页布局：保存失败']
+function questionOf(differences: readonly Difference[]) {
+  const count = differences.reduce((sum, each) => sum + (each.name ? 0 : each.count), 0)
+  const names = differences.flatMap(({ name }) => name ?? [])
+  return [
+    count ? `有 ${count} 条内容在备份之后改过。` : '',
+    names.length ? `${names.join('、')}和备份里不同。` : '',
+    '要换成备份里的样子吗？',
+    differences.some(({ hasHistory }) => hasHistory) ? '换下的文字留在历史版本里。' : '',
+  ].join('')
 }
 
-/** The switches of the reminder settings that are backed up. */
-const reminders = ['taskEnabled', 'anniversaryEnabled', 'scheduleEnabled']
-async function restoreSetting({ theme, syncEnabled, reminderConfig, homeWidgets }: Fields) {
-  const kept = fieldsOf(reminderConfig)
-  const switches = Object.fromEntries(reminders.map(name => [name, kept[name] !== false]))
-  const { language } = fieldsOf(homeWidgets)
-  const isThemeKnown = themeService.switchTheme(textOf(theme))
-  setDisplay({ language })
-  const isSaved = await saveSetting(current => ({
-    ...(isThemeKnown && { theme: textOf(theme) }),
-    syncEnabled: syncEnabled !== false,
-    reminderConfig: { ...current.reminderConfig, ...switches },
-    homeWidgets: { ...current.homeWidgets, ...(language ? { language } : {}) },
-  }))
-  return isSaved ? [] : ['设置：保存失败']
+/** Alike ones are counted; of many the first are named. */
+function summaryOf(what: string, reasons: Refusals) {
+  const lines = groupBy(reasons, reason => reason).map(([reason, { length }]) => `${length} ${what[0]}${reason}`)
+  const rest = lines.length > 20 ? ['……'] : []
+  return reasons.length ? [[`有 ${reasons.length} ${what}：`, ...lines.slice(0, 20), ...rest].join('\n')] : []
 }
 
-/** Answers, for the user, how much was refused and why; '' when nothing was. Throws why it can't go on. */
-export async function restoreBackup(backup: Fields) {
-  const flaw = flawOf(backup)
-  if (flaw) fail(flaw)
+/**
+ * Answers, for the user, how much couldn't come back and why; '' when all did. Throws why it can't go on. `isWanted` asks
+ * him whether what he has changed since is to be as in the backup.
+ */
+export async function restoreBackup(backup: Fields, isWanted: (question: string) => Promise<boolean>) {
   if (!useUserStore().isLogin) fail('恢复头像和昵称需要先登录')
+  const kinds = await backupKinds()
+  const names = kinds.map(({ dataType }) => listNameOf(dataType))
+  const flaw = flawOf(backup, names)
+  if (flaw) fail(flaw)
   await sendWaiting()
   const user = (await useUserStore().getInfo()) ?? fail(unreachable)
   const madeOf = textOf(fieldsOf(backup.meta).account)
   const account = madeOf === accountOf(user) ? '' : madeOf
 
-  const refusals: string[] = []
-  for (const [type, kind] of wholesFirst(new Map(await allKinds()))) {
-    const saved = listOf(fieldsOf(backup.data)[listNameOf(type)])
-    if (!saved.length) continue
-    refusals.push(...(await restoreList(type, saved, () => kind.calls.list({}, options), account)))
-    await kind.refresh()
+  const [stores, lists] = [new Map(await allKinds()), listsOf(backup)]
+  const outcomes: Outcome[] = []
+  for (const { dataType, label } of kinds) {
+    const saved = listOf(lists[listNameOf(dataType)]).map(fieldsOf)
+    if (saved.length) outcomes.push(await restoreList({ dataType, label, store: stores.get(dataType), account }, saved))
   }
-  refusals.push(...(await restoreProfile(fieldsOf(backup.profile))))
-  refusals.push(...(await restoreOwn(fieldsOf(backup.customizations), account)))
-  if (isRecord(backup.setting)) refusals.push(...(await restoreSetting(backup.setting)))
+  await automationService.loadRules()
+  await customThemeService.loadCustomThemes()
+  const { dashboardLayout } = fieldsOf(backup.customizations)
+  outcomes.push(await compareProfile(fieldsOf(backup.profile), user))
+  if (isRecord(dashboardLayout)) outcomes.push(await compareLayout(parseLayoutConfig(dashboardLayout)))
+  if (isRecord(backup.setting)) outcomes.push(await compareSetting(backup.setting))
 
-  const reasons = groupBy(refusals, reason => reason).map(([reason, { length }]) => `${length} 条${reason}`)
-  return refusals.length ? `有 ${refusals.length} 条未能恢复：\n${reasons.join('\n')}` : ''
+  const refused = outcomes.flatMap(outcome => outcome.refused)
+  const differences = outcomes.flatMap(outcome => outcome.differences)
+  if (differences.length && (await isWanted(questionOf(differences))))
+    for (const { bringOver } of differences) refused.push(...(await bringOver()))
+  const lost = outcomes.flatMap(outcome => outcome.lost)
+  return [...summaryOf('条未能恢复', refused), ...summaryOf('个图片或录音未能恢复', lost)].join('\n\n')
 }

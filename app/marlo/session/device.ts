@@ -81,6 +81,12 @@ export function forgetUser(isSpared: (key: string) => boolean = () => false) {
   forgetMemory() // it would write itself back
 }
 
+/** Removes what is kept for a former user of this device, whose account is gone. */
+export function forgetFormer(user: Id) {
+  for (const key of storage.keys()) if (key.startsWith(asideKey(user))) storage.remove(key)
+  void kept.clear(`change:${user}:`, `own:${user}:`, ...copiesOf(user))
+}
+
 /** What the server hasn't got yet: changes, and settings that say so. */
 export const isWaiting = (key: string) =>
   /^change:|-waiting$/.test(key) || fieldsOf(parseJson(storage.get(key))).isUnsent === true

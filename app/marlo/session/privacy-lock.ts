@@ -12,7 +12,6 @@ import {
   unlockedAtKey,
   writeProfileSettings,
 } from '@/marlo/service/profile-settings'
-import type { OneWrite } from '@/marlo/store/one-write'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { layers } from '@/phone/feedback'
 import { onAppShow, onPageChange } from '@/phone/hooks'
@@ -63,8 +62,8 @@ export async function askForLock() {
 }
 
 /** Takes the lock off with a code that was sent to the user's own number. */
-export async function resetPasscode(code: string, write: OneWrite) {
-  if (!isOk(await write.send(SettingApi.resetPasscode, code))) return false
+export async function resetPasscode(code: string) {
+  if (!isOk(await SettingApi.resetPasscode(code))) return false
   writeProfileSettings({ privacyConfig: withoutLock(privacyConfig()) })
   resetPrivacyUnlock()
   return true

@@ -1,7 +1,8 @@
 // The stored session: who is signed in on this device, and how an expiring session is renewed.
-import type { Session } from '#core/session'
-import { type Id, isOk, sameId, textOf } from '#core/value'
+import type { Ended, Session } from '#core/session'
+import { fieldsOf, type Id, isOk, sameId, textOf } from '#core/value'
 import { AuthApi } from '@/marlo/api/member/auth'
+import { accountClosed } from '@/marlo/seams'
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/marlo/store/storage'
 
 const sessionKeys = ['token', 'refresh-token', 'token-expire-time', 'is_guest', 'guest_id']
@@ -69,5 +70,7 @@ async function renew() {
   const reply = await AuthApi.refreshToken(refreshToken, { timeout: 10_000 })
   if (isOk(reply) && reply.data?.accessToken) return 'renewed'
   if (storedRefreshToken() !== refreshToken) return 'renewed' // another tab was first
-  return reply && reply.code === 401 ? 'refused' : 'unanswered'
+  if (!reply || reply.code !== 401) return 'unanswered'
+  if ((fieldsOf(reply.data) as Partial<Ended>).isClosed) accountClosed.run()
+  return 'refused'
 }

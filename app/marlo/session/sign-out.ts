@@ -17,3 +17,9 @@ export async function signOut(message = '已退出登录') {
   toast(message, { icon: 'success' })
   await relaunch(loginRoute)
 }
+
+/** His account is closed: what was to be sent goes, too. */
+export async function signOutForGood(message: string) {
+  await signOut(message)
+  forgetUser()
+}

@@ -1,8 +1,9 @@
 // The app's own clock: each minute it looks for what is due.
 import { computed, watch } from 'vue'
 import { now, today } from '@/marlo/helper/today'
-import { userChanged } from '@/marlo/seams'
+import { reminderSet, userChanged } from '@/marlo/seams'
 import { automationService } from '@/marlo/service/automation'
+import { explainReminders } from '@/marlo/service/first-reminder'
 import { listen } from '@/marlo/service/push'
 import { openTold, tellNews } from '@/marlo/service/reminders'
 import { signedInUser } from '@/marlo/session/session'
@@ -33,6 +34,7 @@ async function fireRules() {
 
 export default function followClock() {
   noticeOpened.join(openTold)
+  reminderSet.join(() => void explainReminders())
   watch(
     () => useUserStore().isLogin,
     isLogin => isLogin && void listen(),

@@ -1,9 +1,12 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
-import { type AccountEntry, buildAccountPayload, normalizeAccountEntry, sumsOf } from '#core/account'
-import { underCategory } from '#core/accountCategory'
-import type { Fields, Id } from '#core/value'
+import { type AccountEntry, buildAccountPayload, entriesByDay, normalizeAccountEntry, sumsOf } from '#core/account'
+import { sumYuan } from '#core/money'
+import { type Month, monthOf } from '#core/month'
+import type { Fields } from '#core/value'
 import { AccountApi } from '@/marlo/api/tallora/account'
+import { today } from '@/marlo/helper/today'
+import { inGroups, once } from '@/marlo/offline/grouped'
 import { offlineRecords } from '@/marlo/offline/records'
 import type { CallOptions } from '@/marlo/request'
 import { useAccountCategoryStore } from './accountCategory'
@@ -40,35 +43,33 @@ export const useAccountStore = defineStore('account', () => {
       ['categoryId', 'categoryName', 'category'],
       ['remark', 'note'],
     ],
-    references: { categoryId: 'accountCategory', walletId: 'accountWallet' },
   })
-  const named = <Entry extends AccountEntry>(entry: Entry) => underCategory(entry, categories.find(entry.categoryId))
-  const accountList = computed(() => entries.list.value.map(named))
-  function findAccount(id: Id) {
-    const entry = entries.find(id)
-    return entry && named(entry)
-  }
+  const accountList = entries.list
 
-  /** Of all time; a month's are `monthSums`. */
-  const sums = computed(() => sumsOf(accountList.value))
+  const months = inGroups(accountList, ({ date }) => monthOf(date))
+  const monthSums = once(sumsOf)
+  const totalOf = (name: 'income' | 'expense' | 'balance') =>
+    computed(() => sumYuan([...months.all.value.values()].map(month => monthSums(month)[name])))
 
   return {
     accountList,
     recordList: accountList,
-    currentAccount: computed(() => entries.current.value && named(entries.current.value)),
+    currentAccount: entries.current,
     loading: entries.loading,
     failed: entries.failed,
-    findAccount,
-    totalIncome: computed(() => sums.value.income),
-    totalExpense: computed(() => sums.value.expense),
-    balance: computed(() => sums.value.balance),
+    findAccount: entries.find,
+    /** The newest first. */
+    days: computed(() => entriesByDay(accountList.value, today.value)),
+    entriesIn: months.of,
+    sumsIn: (month: Month) => monthSums(months.of(month)),
+    /** Of all time. */
+    totalIncome: totalOf('income'),
+    totalExpense: totalOf('expense'),
+    balance: totalOf('balance'),
     setAccounts: entries.setRecords,
     fetchAccountList: entries.fetchList,
     openAccountList: entries.openList,
-    async fetchAccountDetail(id: Id) {
-      const entry = await entries.fetchDetail(id)
-      return entry && named(entry)
-    },
+    fetchAccountDetail: entries.fetchDetail,
     createAccount: entries.create,
     createRecord: entries.create,
     addAccount: entries.create,

@@ -1,8 +1,6 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
 import { accountType } from '#core/account'
 import { type AccountBudget, normalizeBudget } from '#core/accountBudget'
-import { underCategory } from '#core/accountCategory'
 import { AccountApi } from '@/marlo/api/tallora/account'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
@@ -21,14 +19,11 @@ export const useAccountBudgetStore = defineStore('accountBudget', () => {
     },
     payload: ({ year, month, categoryId, categoryName, amount }) => ({ year, month, categoryId, categoryName, amount }),
     normalize: normalizeBudget,
-    references: { categoryId: 'accountCategory' },
     cacheKey: 'tallora-account-budget-cache',
   })
 
   return {
-    budgetList: computed(() =>
-      budgets.list.value.map(budget => underCategory(budget, categories.find(budget.categoryId))),
-    ),
+    budgetList: budgets.list,
     openBudgetList: budgets.openList,
     /** From this month on; without a category it is the whole month's. */
     setBudget(categoryName: string, amount: number) {

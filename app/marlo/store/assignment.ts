@@ -16,7 +16,6 @@ import type { Fields, Id } from '#core/value'
 import { AssignmentApi } from '@/marlo/api/tallora/assignment'
 import { now } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
-import { useScheduleStore } from './schedule'
 
 const isTick = (data: Fields) => Object.keys(data).every(name => ['id', 'status'].includes(name))
 
@@ -35,15 +34,8 @@ export const useAssignmentStore = defineStore('assignment', () => {
     },
     payload: buildAssignmentPayload,
     normalize: normalizeAssignment,
-    references: { courseId: 'schedule' },
   })
-  /** Under its course's present name; of one that is gone, under its last. */
-  const assignmentList = computed(() =>
-    assignments.list.value.map(assignment => {
-      const { name = assignment.courseName } = useScheduleStore().findSchedule(assignment.courseId) ?? {}
-      return name === assignment.courseName ? assignment : { ...assignment, courseName: name }
-    }),
-  )
+  const assignmentList = assignments.list
 
   const filter = ref<AssignmentFilter>('all')
   const time = computed(() => toDateTimeString(now.value))
@@ -72,6 +64,7 @@ export const useAssignmentStore = defineStore('assignment', () => {
     currentAssignment: assignments.current,
     loading: assignments.loading,
     failed: assignments.failed,
+    isKnown: assignments.isKnown,
     filter,
     assignmentsByCourse: byCourse,
     upcomingAssignments,

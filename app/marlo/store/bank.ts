@@ -1,3 +1,4 @@
+// No page shows this yet: banks that the user has connected, and their accounts.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { sumYuan } from '#core/money'
@@ -7,7 +8,6 @@ import { dataFrom, recordFrom } from './answers'
 
 const connected = 1
 
-/** Banks that the user has connected, and their accounts. */
 export const useBankStore = defineStore('bank', () => {
   const bankAccountList = shallowRef<Fields[]>([])
   const integrationList = shallowRef<Fields[]>([])

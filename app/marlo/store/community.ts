@@ -1,3 +1,4 @@
+// No page shows this yet: help, wishes, bugs, the forum and the roadmap, as the server has them.
 import { defineStore } from 'pinia'
 import { computed, reactive, toRefs } from 'vue'
 import { createdId, type Envelope, type Fields, fieldsOf, type Id, isOk, listOf, sameId, toNumber } from '#core/value'
@@ -39,7 +40,6 @@ type Busy = keyof ReturnType<typeof busy>
 const nothing = () => ({ ...lists(), ...busy(), ...others() })
 type State = ReturnType<typeof nothing>
 
-/** Help, wishes, bugs, the forum and the roadmap, as the server has them; no page shows them yet. */
 export const useCommunityStore = defineStore('community', () => {
   const state = reactive(nothing())
 

@@ -31,6 +31,7 @@ export const useDiaryStore = defineStore('diary', () => {
     payload: buildDiaryPayload,
     normalize: normalizeDiary,
     tempPrefix: 'temp_diary_',
+    follow: diary => ({ ...diary, createTime: normalizeDiary(diary).createTime }), // the list stands by that
     saved({ operation }, { id }) {
       if (operation === 'create') void automationService.triggerByType('diary_created', { recordId: id })
     },

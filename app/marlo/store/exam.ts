@@ -14,7 +14,14 @@ import type { Id } from '#core/value'
 import { ExamApi } from '@/marlo/api/tallora/exam'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
+import { reminding } from './reminding'
 import { useScheduleStore } from './schedule'
+
+/** Forms tell a course by its name. */
+function courseCalled(name: string) {
+  const courses = useScheduleStore().courseList.filter(course => name && course.courseName === name)
+  return courses.at(-1)?.id ?? null
+}
 
 export const useExamStore = defineStore('exam', () => {
   const exams = offlineRecords<Exam>({
@@ -26,9 +33,13 @@ export const useExamStore = defineStore('exam', () => {
       update: ExamApi.updateExam,
       delete: ExamApi.deleteExam,
     },
-    payload: buildExamPayload,
+    payload(exam) {
+      const data = buildExamPayload(exam)
+      return { ...data, courseId: data.courseId ?? courseCalled(data.courseName) }
+    },
     normalize: normalizeExam,
     names: [
+      ['courseId', 'courseName'],
       ['examDate', 'date'],
       ['location', 'classroom'],
       ['hasReminder', 'reminderEnabled'],
@@ -47,6 +58,7 @@ export const useExamStore = defineStore('exam', () => {
     currentExam: exams.current,
     loading: exams.loading,
     failed: exams.failed,
+    isKnown: exams.isKnown,
     upcomingExams: computed(() => notOver.value.slice(0, 5)),
     examsByType,
     examsByCourse,
@@ -57,8 +69,8 @@ export const useExamStore = defineStore('exam', () => {
     fetchExamList: exams.fetchList,
     openExamList: exams.openList,
     fetchExamDetail: exams.fetchDetail,
-    createExam: exams.create,
-    updateExam: exams.update,
+    createExam: reminding(exams.create, ({ hasReminder }) => hasReminder),
+    updateExam: reminding(exams.update, (_, change) => change.hasReminder === true),
     deleteExam: exams.remove,
     fetchUpcomingExams: () => exams.fetchList().then(() => notOver.value),
     fetchExamsByType: (type: string) => exams.fetchList().then(() => examsByType(type)),

@@ -16,7 +16,7 @@ import { isOk } from '#core/value'
 import { UserExperienceApi } from '@/marlo/api/tallora/user'
 import { callsInTurn } from '@/marlo/helper/in-turn'
 import { today } from '@/marlo/helper/today'
-import { lastUser } from '@/marlo/session/session'
+import { lastUser, signedInUser } from '@/marlo/session/session'
 import { toast } from '@/phone/feedback'
 import { getStorageSync, setStorageSync } from './storage'
 
@@ -49,8 +49,10 @@ export const useExperienceStore = defineStore('experience', () => {
   }
   const resetXP = () => setExperience(normalizeExperience())
   async function fetchFromServer() {
+    const user = signedInUser()
     const reply = await UserExperienceApi.getExperience({ ...options, isKept: true })
-    if (isOk(reply)) setExperience(reply.data)
+    // who has signed out meanwhile leaves nothing on the device
+    if (isOk(reply) && signedInUser() === user) setExperience(reply.data)
   }
   function checkAndResetDaily() {
     Object.assign(experience, onDay(experience, today.value))

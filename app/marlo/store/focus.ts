@@ -1,17 +1,20 @@
 import { defineStore } from 'pinia'
 import { computed, type Ref } from 'vue'
+import type { Layer } from '#core/change'
 import { toDateTimeString } from '#core/date'
 import {
   buildFocusPayload,
   canMove,
+  endForNext,
   type FocusMove,
   type FocusSession,
   focusLeft,
+  focusStatus,
   moveFocus,
   normalizeFocus,
 } from '#core/focus'
 import { focusFigures } from '#core/focus-figures'
-import { type Id, toNumber } from '#core/value'
+import { type Draft, type Fields, type Id, toNumber } from '#core/value'
 import { FocusSessionApi } from '@/marlo/api/tallora/focus'
 import { today } from '@/marlo/helper/today'
 import { serverNow } from '@/marlo/offline/clock'
@@ -27,27 +30,37 @@ const moveCalls = {
   cancel: FocusSessionApi.cancelFocusSession,
 }
 
+const clock = (at: number) => toDateTimeString(new Date(at))
+function moved(record: Fields, { data }: Pick<Layer, 'data'>) {
+  const session = normalizeFocus(record)
+  const name = data.move as FocusMove
+  return name && canMove(session, name) ? { ...record, ...moveFocus(session, name, toNumber(data.at), clock) } : record
+}
+
 export const useFocusStore = defineStore('focus', () => {
   const sessions = offlineRecords<FocusSession>({
     dataType: 'focus',
     calls: {
       list: FocusSessionApi.getFocusSessionList,
       detail: FocusSessionApi.getFocusSessionDetail,
-      create: FocusSessionApi.createFocusSession,
+      create: ({ move, at: _at, ...session }, options) =>
+        move
+          ? FocusSessionApi.startNewFocusSession(session, { isUncovered: true, ...options })
+          : FocusSessionApi.createFocusSession(session, options),
       update: (data, options) =>
         data.move
           ? moveCalls[data.move as FocusMove](data.id as Id, { isUncovered: true, ...options })
           : FocusSessionApi.updateFocusSession(data, options),
       delete: FocusSessionApi.deleteFocusSession,
     },
-    payload: buildFocusPayload,
+    payload: ({ move, at, ...session }) => ({ ...buildFocusPayload(session), ...(move ? { move, at } : {}) }),
     normalize: normalizeFocus,
-    references: { taskId: 'task' },
-    apply(record, { data }) {
-      const session = normalizeFocus(record)
-      const name = data.move as FocusMove
-      const clock = (at: number) => toDateTimeString(new Date(at))
-      return canMove(session, name) ? { ...record, ...moveFocus(session, name, toNumber(data.at), clock) } : record
+    apply: moved,
+    follow(after, before, layer, list) {
+      const { move, at, ...session } = before ? after : moved(after, layer)
+      if (layer.data.move === 'start' && session.status === focusStatus.running)
+        list.changeOthers(other => ({ ...other, ...endForNext(normalizeFocus(other), toNumber(layer.data.at), clock) }))
+      return session
     },
   })
   const focusSessionList = sessions.list
@@ -59,11 +72,9 @@ export const useFocusStore = defineStore('focus', () => {
     const isDone = await sessions.happen(id, { move: name, at: serverNow() })
     return isDone ? (sessions.find(id) ?? null) : null
   }
-  async function startFocusSession(id: Id) {
-    const other = activeSession.value
-    if (other && other !== sessions.find(id)) await move(other.id, 'cancel')
-    return move(id, 'start')
-  }
+  /** A new one that starts at once. */
+  const startNewSession = (session: Draft<FocusSession>) =>
+    sessions.create({ ...session, move: 'start', at: serverNow() } as Draft<FocusSession>)
   const completeFocusSession = (id: Id) => move(id, 'complete')
 
   /** What ran out while nobody looked is completed, as of then. */
@@ -109,7 +120,8 @@ export const useFocusStore = defineStore('focus', () => {
     createFocusSession: sessions.create,
     updateFocusSession: sessions.update,
     deleteFocusSession: sessions.remove,
-    startFocusSession,
+    startNewSession,
+    startFocusSession: (id: Id) => move(id, 'start'),
     pauseFocusSession: (id: Id) => move(id, 'pause'),
     resumeFocusSession: (id: Id) => move(id, 'resume'),
     completeFocusSession,

@@ -69,6 +69,24 @@ test('a tip comes once', async () => {
   expect([await first, await store.getOnboardingTip('TODO'), sent.length]).toEqual([{ id: 'a' }, null, 0])
 })
 
+test('a wizard sends only what was chosen here since the server told its draft', async () => {
+  const store = useLifeStageStore()
+  const opened = store.fetchIncompleteTransitions()
+  ;(await next()).answer([{ id: 7, toStage: 'PARENT', profileName: '大家庭' }])
+  await opened
+  const save = (toStage: string) => store.saveWizardProgress({ toStage, profileName: '大家庭' })
+  void save('COUPLE')
+  const first = await next()
+  expect(first.data).toEqual({ toStage: 'COUPLE', before: { toStage: 'PARENT' } })
+  const last = save('PARENT') // again, before the first was answered
+  first.answer({ id: 7, toStage: 'COUPLE', profileName: '平板起的名' })
+  const second = await next()
+  expect(second.data).toEqual({ toStage: 'PARENT', before: {} })
+  second.answer({ id: 7, toStage: 'PARENT', profileName: '平板起的名' })
+  await last
+  expect(store.wizardProgress.profileName).toBe('平板起的名')
+})
+
 test('a wizard that is given up takes a draft along that is still on its way, and asks for nothing without one', async () => {
   const store = useLifeStageStore()
   expect([await store.cancelTransition(), sent.length]).toEqual([true, 0])

@@ -1,15 +1,17 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { SyncState } from '#core/change'
-import { toDateString } from '#core/date'
+import { type Day, toDateString } from '#core/date'
 import {
   type BareHabit,
   bareHabit,
   buildHabitPayload,
   goesOn,
   type Habit,
+  type HabitCheckIn,
   habitNames,
   habitOn,
+  habitReminder,
   habitStats,
   keptDays,
 } from '#core/habit'
@@ -19,6 +21,8 @@ import { HabitApi } from '@/marlo/api/tallora/habit'
 import { today } from '@/marlo/helper/today'
 import { offlineRecords } from '@/marlo/offline/records'
 import { useHabitCheckInStore } from './habitCheckIn'
+import { ofKind } from './kind-of-record'
+import { reminding } from './reminding'
 
 type Order = 'sortOrder' | 'currentStreak' | 'totalCheckIns' | 'name'
 const orders: Record<Order, (a: Habit, b: Habit) => number> = {
@@ -45,20 +49,37 @@ export const useHabitStore = defineStore('habit', () => {
   const filter = ref('all')
   const sortBy = ref<Order>('sortOrder')
 
-  /** With what follows from its check-ins; a tick that waits for the server marks its habit. */
+  /** By its check-ins, which stay the same list until one of them changes. */
+  const shownBy = new WeakMap<object, { habit: BareHabit; day: Day; shown: Habit & SyncState }>()
   function withCheckIns(habit: BareHabit & SyncState) {
     const checkIns = useHabitCheckInStore().checkInsOf(habit.id)
-    const { syncState, syncError = '' } = [habit, ...checkIns].find(each => each.syncState) ?? {}
-    return { ...habitOn(today.value, habit, keptDays(habit.id, checkIns)), ...(syncState && { syncState, syncError }) }
+    const known = shownBy.get(checkIns)
+    if (known?.habit === habit && known.day === today.value) return known.shown
+    const shown = countCheckIns(habit, checkIns)
+    shownBy.set(checkIns, { habit, day: today.value, shown })
+    return shown
   }
-  const habitList = computed(() => habits.list.value.map(withCheckIns).sort(orders[sortBy.value]))
+  /** With what follows from its check-ins; a tick that waits for the server marks its habit. */
+  function countCheckIns(habit: BareHabit & SyncState, checkIns: readonly (HabitCheckIn & SyncState)[]) {
+    const { syncState, syncError = '' } = [habit, ...checkIns].find(each => each.syncState) ?? {}
+    const shown = habitOn(today.value, habit, keptDays(habit.id, checkIns))
+    return ofKind('habit', { ...shown, ...(syncState && { syncState, syncError }) })
+  }
+  /** A habit without its check-ins would look neglected: none shows before these are there, or can't be had. */
+  function hasCheckIns() {
+    const { isKnown, failed, checkInList } = useHabitCheckInStore()
+    return isKnown || failed || checkInList.length > 0
+  }
+  const habitList = computed(() =>
+    hasCheckIns() ? habits.list.value.map(withCheckIns).sort(orders[sortBy.value]) : [],
+  )
   /** By any of its ids. */
   function findHabit(id: Id) {
     const known = habits.find(id)
     return known && habitList.value.find(habit => sameId(habit.id, known.id))
   }
 
-  /** A habit without its check-ins would look neglected: a device that has none yet waits for them. */
+  /** A device that has none yet waits for them. */
   async function openCheckIns() {
     const { openCheckInList, checkInList } = useHabitCheckInStore()
     const isTold = openCheckInList()
@@ -132,8 +153,11 @@ export const useHabitStore = defineStore('habit', () => {
     fetchHabitList: async () => ((await openHabitList()) ? habitList.value : []),
     openHabitList,
     fetchHabitDetail,
-    createHabit: habits.create,
-    updateHabit: habits.update,
+    createHabit: reminding(habits.create, habit => habitReminder(habit).reminderEnabled),
+    updateHabit: reminding(
+      habits.update,
+      (habit, change) => !!change.triggerConfig && habitReminder(habit).reminderEnabled,
+    ),
     deleteHabit: habits.remove,
     checkIn,
     cancelCheckIn,

@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
 import { buildCheckInPayload, type HabitCheckIn, normalizeCheckIn } from '#core/habit'
-import { groupBy, type Id } from '#core/value'
+import type { Id } from '#core/value'
 import { HabitCheckInApi } from '@/marlo/api/tallora/habitCheckIn'
+import { inGroups } from '@/marlo/offline/grouped'
 import { offlineRecords } from '@/marlo/offline/records'
 
 /** On which days habits were kept. Pages ask the habits' own store, which knows what follows from them. */
@@ -12,14 +12,15 @@ export const useHabitCheckInStore = defineStore('habitCheckIn', () => {
     calls: HabitCheckInApi,
     payload: buildCheckInPayload,
     normalize: normalizeCheckIn,
-    references: { habitId: 'habit' },
   })
   const checkInList = checkIns.list
-  const byHabit = computed(() => new Map(groupBy(checkInList.value, ({ habitId }) => String(habitId))))
+  const byHabit = inGroups(checkInList, ({ habitId }) => String(habitId))
 
   return {
     checkInList,
-    checkInsOf: (habitId: Id) => byHabit.value.get(String(habitId)) ?? [],
+    checkInsOf: (habitId: Id) => byHabit.of(String(habitId)),
+    isKnown: checkIns.isKnown,
+    failed: checkIns.failed,
     openCheckInList: checkIns.openList,
     createCheckIn: checkIns.create,
     deleteCheckIn: checkIns.remove,

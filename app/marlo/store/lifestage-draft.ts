@@ -1,6 +1,6 @@
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { type LifeStageWizard, normalizeTransition, normalizeWizard } from '#core/lifestage'
-import { type Fields, type Id, isOk, percentOf, toggled } from '#core/value'
+import { changedFields, type Fields, type Id, isOk, percentOf, toggled } from '#core/value'
 import { LifeStageApi } from '@/marlo/api/tallora/lifestage'
 import { callsInTurn } from '@/marlo/helper/in-turn'
 import { recordFrom, rowsFrom } from './answers'
@@ -9,6 +9,12 @@ import { guideCalls, layAnswer } from './guide'
 /** The way from one stage of life to the next, as far as it was thought out; the wizard's page writes into it. */
 export function transitionDraft(stageChanged: () => unknown) {
   const wizardProgress = ref(normalizeWizard())
+  /** What the server holds of it, as far as that is known: only what differs is sent, another device may write the rest. */
+  const toldProgress = shallowRef<Partial<LifeStageWizard>>(normalizeWizard())
+  function take(draft: unknown) {
+    toldProgress.value = normalizeWizard(draft)
+    wizardProgress.value = normalizeWizard(draft)
+  }
   const options = guideCalls()
   /** What was chosen last is what the server keeps. */
   const inTurn = callsInTurn()
@@ -21,21 +27,27 @@ export function transitionDraft(stageChanged: () => unknown) {
   const fetchIncompleteTransitions = () =>
     inTurn(async () => {
       const drafts = await rowsFrom(LifeStageApi.getIncompleteTransitions(options))
-      if (drafts) wizardProgress.value = normalizeWizard(drafts[0])
+      if (drafts) take(drafts[0])
       return drafts
     })
   const resumeTransition = (transitionId: Id) =>
     inTurn(async () => {
       const draft = await recordFrom(LifeStageApi.resumeTransition(transitionId, options))
-      if (draft) wizardProgress.value = normalizeWizard(draft)
+      if (draft) take(draft)
       return draft
     })
   function saveWizardProgress(sent: Partial<LifeStageWizard>) {
     const before = { ...wizardProgress.value }
+    const changes = changedFields(toldProgress.value, sent)
+    // until it has answered, nobody knows what it has of these
+    const unknown = Object.fromEntries(Object.keys(changes).map(name => [name, undefined]))
+    const former = Object.fromEntries(Object.entries(toldProgress.value).filter(([name]) => name in changes))
+    const told = (toldProgress.value = { ...toldProgress.value, ...unknown })
     return inTurn(async () => {
       if (wizardProgress.value.isCompleted) return false // it would make a draft anew
-      const saved = await recordFrom(LifeStageApi.saveWizardProgress({ ...sent }, options))
+      const saved = await recordFrom(LifeStageApi.saveWizardProgress({ ...changes, before: former }, options))
       if (saved) wizardProgress.value = layAnswer(normalizeWizard(saved), { before, now: wizardProgress.value, sent })
+      if (saved && toldProgress.value === told) toldProgress.value = normalizeWizard(saved)
       return saved !== null
     })
   }
@@ -72,6 +84,7 @@ export function transitionDraft(stageChanged: () => unknown) {
 
   return {
     wizardProgress,
+    toldProgress,
     activeWizard: hasIncompleteWizard,
     hasIncompleteWizard,
     wizardCompletionPercentage: computed(() =>

@@ -1,3 +1,4 @@
+// No page shows this yet, and nothing follows it: the language that the user would like.
 import { defineStore } from 'pinia'
 import { deviceInfo } from '@/phone/device'
 import { getStorageSync, setStorageSync } from './storage'

@@ -75,8 +75,8 @@ export const useNotificationStore = defineStore('notification', () => {
     return isDone
   }
   /** Whether all of them could be marked. */
-  async function batchMarkAsRead(ids: readonly Id[]) {
-    const replies = await NotificationApi.batchMarkAsRead(ids)
+  async function batchMarkAsRead(ids: readonly Id[], options?: Parameters<typeof NotificationApi.batchMarkAsRead>[1]) {
+    const replies = await NotificationApi.batchMarkAsRead(ids, options)
     showRead(within(ids.filter((_id, i) => isOk(replies[i] ?? false))))
     return replies.every(isOk)
   }

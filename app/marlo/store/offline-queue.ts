@@ -1,5 +1,5 @@
-// What the user changed and the server hasn't got yet, for pages to show. This is only a view: the changes are kept and
-// sent in `offline/`.
+// The waiting changes themselves: `resetState` here DELETES all that the user wrote and the server hasn't got yet. The store
+// of the same name in `offlineQueue.ts` only describes them as requests. They are kept and sent in `offline/`.
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { Change, QueuedChange } from '#core/change'

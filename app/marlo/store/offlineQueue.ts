@@ -1,5 +1,5 @@
-// The same waiting changes as in `store/offline-queue`, each described as a request. This, too, is only a view: the
-// changes are kept and sent in `offline/`.
+// The waiting changes described as requests, for the requests that pages send without a store. The store of the same name in
+// `offline-queue.ts` holds the changes themselves, and can delete them all. They are kept and sent in `offline/`.
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { ChangeType, QueuedChange } from '#core/change'

@@ -1,46 +1,41 @@
-import { createdId, type Envelope, type Fields, isOk } from '#core/value'
+import { createdId, type Envelope, type Fields, isEqual, isOk } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { isAnswered } from '@/marlo/offline/delivery'
 import type { CallOptions } from '@/marlo/request'
+import { sentBefore } from '@/marlo/request/unanswered'
+import { lastUser } from '@/marlo/session/session'
 
-type Reply<Data = unknown> = Promise<Envelope<Data> | false>
-type Call<Sent, Data = unknown> = (sent: Sent, options: CallOptions) => Reply<Data>
+type Call = ((sent: Fields, options: CallOptions) => Promise<Envelope | false>) & { endpoint?: { path: string } }
 
 /**
- * The one write that a form makes, or a button such as "pay". Where its answer got lost the server may have taken it all
- * the same: sent again it has the same id, and counts once. Each form has its own, a sheet a new one at each opening.
+ * The one record that a form makes. The request client sees to it that the same record sent again counts once; here it
+ * may have been changed since its answer got lost. Each form has its own, a sheet a new one at each opening.
  */
 export class OneWrite {
   /** By this a record that devices keep is known until the server has named it: made again, it is the same one. */
   readonly tempId = newId('temp_')
-  private unanswered: { sent: string; changeId: string; isChanged?: boolean } | undefined
-
-  /** Something else than what was sent before, another code to join by say, is another write. */
-  async send<Sent, Data>(call: Call<Sent, Data>, value: Sent) {
-    const sent = JSON.stringify(value)
-    if (!this.unanswered || this.unanswered.sent !== sent) this.unanswered = { sent, changeId: newId('change_') }
-    const reply = await call(value, { changeId: this.unanswered.changeId })
-    if (isAnswered(reply)) this.unanswered = undefined
-    return reply
-  }
+  private unanswered: Fields | undefined
+  /** It is there, and lacks what was changed. */
+  private made: Envelope | undefined
 
   /**
-   * Makes a record. Where a word was changed since its answer got lost, it first goes out as it was, and then as it is
-   * now: that leaves one record, with the new word.
+   * Where a word was changed since its answer got lost, it first goes out as it was, and then as it is now: that leaves
+   * one record, with the new word.
    */
-  async make(calls: { create: Call<Fields>; update: Call<Fields> }, record: Fields): Reply {
-    const before = this.unanswered
-    if (before) before.isChanged ||= before.sent !== JSON.stringify(record)
-    const isChanged = before?.isChanged === true
-    const reply = await this.send(
-      async (sent, options) => {
-        const made = await calls.create(sent, options)
-        if (!isChanged || !isOk(made)) return made
-        return isOk(await calls.update({ ...record, id: createdId(made.data) }, {})) && made
-      },
-      before ? JSON.parse(before.sent) : record,
-    )
-    // what was wrong with it may be what was changed
-    return isChanged && isAnswered(reply) && !isOk(reply) ? this.make(calls, record) : reply
+  async make(calls: { create: Call; update: Call }, record: Fields): Promise<Envelope | false> {
+    if (!this.made) {
+      const path = calls.create.endpoint?.path ?? ''
+      const sent = (this.unanswered ??= (await sentBefore(lastUser() ?? '', path, record)) ?? record)
+      const reply = await calls.create(sent, {})
+      if (!isAnswered(reply)) return reply
+      this.unanswered = undefined
+      if (isEqual(sent, record)) return reply
+      if (!isOk(reply)) return this.make(calls, record) // what was wrong with it may be what was changed
+      this.made = reply
+    }
+    const made = this.made
+    if (!isOk(await calls.update({ ...record, id: createdId(made.data) }, {}))) return false
+    this.made = undefined
+    return made
   }
 }

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import type { PeriodSettings } from '#core/period-settings'
 import { normalizePeriodSettings, periodSettingsIn, withPeriodSettings } from '#core/period-settings'
-import { parseSettingsJson } from '#core/setting'
+import { parseSettingsJson, type Setting } from '#core/setting'
 import { changedFields, isEqual } from '#core/value'
 import { fetchSetting, saveSetting } from '@/marlo/service/profile-settings'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
@@ -25,11 +25,12 @@ export const usePeriodSettingsStore = defineStore('period-settings', () => {
   /** What another device has changed meanwhile stays. */
   async function send() {
     let [sent, merged] = [settings.value, saved]
-    const isSaved = await saveSetting(current => {
+    const change = (current: Setting) => {
       sent = settings.value
       merged = { ...periodSettingsIn(current), ...changedFields(saved, sent) }
       return withPeriodSettings(current, merged)
-    })
+    }
+    const isSaved = await saveSetting(change, { isKept: true })
     if (isSaved) keep({ ...merged, ...changedFields(sent, settings.value) }, merged)
     return isSaved
   }

@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import type { Day } from '#core/date'
-import { daysBetween } from '#core/date'
-import { buildPeriodPayload, normalizePeriod, type PeriodRecord } from '#core/period'
+import { daysBetween, toDateString } from '#core/date'
+import { buildPeriodPayload, mergeSymptoms, normalizePeriod, type PeriodRecord } from '#core/period'
 import type { Cycle } from '#core/period-cycle'
 import {
   averageCycle,
@@ -34,6 +34,7 @@ export const usePeriodStore = defineStore('period', () => {
     },
     payload: buildPeriodPayload,
     normalize: normalizePeriod,
+    merge: { symptoms: mergeSymptoms },
     names: [
       ['startDate', 'date'],
       ['remark', 'note', 'notes'],
@@ -69,6 +70,8 @@ export const usePeriodStore = defineStore('period', () => {
 
   /** What isn't given is as the user usually records it. */
   function recordPeriod(input: Draft<PeriodRecord>) {
+    if (periodList.value.some(({ startDate }) => startDate === toDateString(input.startDate)))
+      return periods.create(input)
     const { defaultFlow, defaultCycle, defaultDuration } = usePeriodSettingsStore().settings
     const flow = flowChoices[defaultFlow].recorded
     const cycle = averageCycle(periodList.value) ?? defaultCycle

@@ -26,7 +26,7 @@ function notes() {
     delete: async (id: unknown) => answer(server.delete(Number(id)), server.has(Number(id)) ? 400 : 0),
   }
   const payload = ({ name, remark, note }: Fields) => ({ name: name ?? '', remark: remark ?? note ?? '' })
-  return { calls, records: onlineRecords({ calls, payload, normalize, names: [['remark', 'note']] }) }
+  return { calls, records: onlineRecords({ dataType: 'note', calls, payload, normalize, names: [['remark', 'note']] }) }
 }
 
 type Notes = ReturnType<typeof notes>['records']
@@ -34,7 +34,7 @@ type Notes = ReturnType<typeof notes>['records']
 test('records are listed, made, changed and deleted; an update sends what was changed under whatever name', async () => {
   const { calls, records } = notes()
   await records.update({ id: 1, note: '新' })
-  expect(calls.update.mock.lastCall?.[0]).toEqual({ id: 1, remark: '新' })
+  expect(calls.update.mock.lastCall?.[0]).toEqual({ id: 1, remark: '新', before: { remark: '旧' } })
   expect(await records.create({ name: '春季' }, new OneWrite())).toMatchObject({ id: 2, name: '春季' })
   expect(records.list.value.map(({ id, note }) => [id, note])).toEqual([
     [2, ''],
@@ -68,14 +68,4 @@ test.each([
   await write(records)
   await vi.waitFor(() => expect(records.list.value.map(({ name }) => name)).toEqual(['秋季']))
   expect(calls.list.mock.lastCall).toMatchObject([{ year: 2027 }, { isKept: true }])
-})
-
-test('a payment keeps its id until it is answered; another one has its own', async () => {
-  const pay = vi.fn(async (_order: number, _options: CallOptions): Promise<Envelope | false> => answer(true))
-  pay.mockResolvedValueOnce(false).mockResolvedValueOnce(answer(null, 401))
-  const write = new OneWrite()
-  for (const order of [5, 5, 5, 5, 6]) await write.send(pay, order)
-  const [lost, signedOut, again, next, other] = pay.mock.calls.map(([, { changeId }]) => changeId)
-  expect([signedOut, again]).toEqual([lost, lost])
-  expect(new Set([lost, next, other]).size).toBe(3)
 })

@@ -3,10 +3,14 @@ import { type Ref, ref, shallowRef } from 'vue'
 import type { Draft, Envelope, Fields, Id, Names } from '#core/value'
 import { changedFields, createdId, fieldsOf, isOk, isRecord, rowsOf, sameId, settleNames } from '#core/value'
 import type { Kind as OfflineKind } from '@/marlo/offline/kinds'
+import { tellReplaced } from '@/marlo/offline/versions'
 import type { CallOptions } from '@/marlo/request'
+import { ofKind } from './kind-of-record'
 import type { OneWrite } from './one-write'
 
 interface Kind<Item> {
+  /** As the server calls the kind. */
+  dataType: string
   calls: OfflineKind<Item>['calls']
   /** What the server is sent of a record. */
   payload(input: Fields): Fields
@@ -14,7 +18,8 @@ interface Kind<Item> {
   names?: Names<Item>
 }
 
-export function onlineRecords<Item extends { id: Id }>({ calls, ...kind }: Kind<Item>) {
+export function onlineRecords<Item extends { id: Id }>({ dataType, calls, ...kind }: Kind<Item>) {
+  const clean = (record: unknown) => ofKind(dataType, kind.normalize(fieldsOf(record)))
   const list: Ref<Item[]> = shallowRef([])
   const current: Ref<Item | null> = shallowRef(null)
   const loading = ref(false)
@@ -23,11 +28,10 @@ export function onlineRecords<Item extends { id: Id }>({ calls, ...kind }: Kind<
 
   const find = (id: Id) => list.value.find(record => sameId(record.id, id))
   /** The records of an answer; none, if it is a refusal. */
-  const readAll = (reply: Envelope | false) =>
-    isOk(reply) ? rowsOf(reply.data).map(record => kind.normalize(fieldsOf(record))) : []
+  const readAll = (reply: Envelope | false) => (isOk(reply) ? rowsOf(reply.data).map(clean) : [])
 
   function setRecords(records: readonly unknown[] = []) {
-    list.value = records.map(record => kind.normalize(fieldsOf(record)))
+    list.value = records.map(clean)
   }
   function upsert(record: Item) {
     const isKnown = find(record.id) !== undefined
@@ -50,7 +54,9 @@ export function onlineRecords<Item extends { id: Id }>({ calls, ...kind }: Kind<
       if (turn !== turns) return list.value
       failed.value = !isOk(reply)
       if (failed.value) return []
-      list.value = readAll(reply)
+      const [told, before] = [readAll(reply), list.value]
+      list.value = told
+      tellReplaced(dataType, told, before)
       return list.value
     } finally {
       if (turn === turns) loading.value = false
@@ -65,7 +71,9 @@ export function onlineRecords<Item extends { id: Id }>({ calls, ...kind }: Kind<
   async function fetchDetail(id: Id, options: CallOptions = {}) {
     const reply = await calls.detail(id, options)
     if (!isOk(reply) || !isRecord(reply.data)) return find(id) ?? null
-    current.value = upsert(kind.normalize(reply.data))
+    const [told, before] = [clean(reply.data), list.value]
+    current.value = upsert(told)
+    tellReplaced(dataType, [told], before)
     return current.value
   }
 
@@ -78,7 +86,7 @@ export function onlineRecords<Item extends { id: Id }>({ calls, ...kind }: Kind<
   /** Shows what a call of its own, a tick say, has changed of a record. */
   function amend(id: Id, changes: Draft<Item>) {
     const record = find(id)
-    if (record) upsert(kind.normalize({ ...record, ...changes }))
+    if (record) upsert(clean({ ...record, ...changes }))
     askAgain()
   }
   async function create(input: Fields, write: OneWrite) {
@@ -86,14 +94,20 @@ export function onlineRecords<Item extends { id: Id }>({ calls, ...kind }: Kind<
     const reply = await write.make(calls, record)
     if (!isOk(reply)) return null
     const id = createdId(reply.data)
-    return (await written(id)) ?? upsert(kind.normalize({ ...input, id }))
+    return (await written(id)) ?? upsert(clean({ ...input, id }))
   }
-  async function update(input: Fields & { id: Id }) {
-    const before = find(input.id) ?? (await fetchDetail(input.id))
-    if (!before) return null
-    const after = settleNames({ ...before, ...input }, { ...before }, kind.names)
-    const changes = changedFields(kind.payload({ ...before }), kind.payload(after))
-    const reply = await calls.update({ ...changes, id: input.id }, {})
+  /**
+   * Changes what is given, and sends what differs. A form gives as `before` the record that it opened with: another device
+   * may have changed it since, or deleted it.
+   */
+  async function update({ before: opened, ...input }: Fields & { id: Id }) {
+    const known = isRecord(opened) ? clean(opened) : (find(input.id) ?? (await fetchDetail(input.id)))
+    if (!known) return null
+    const former: Fields = kind.payload({ ...known })
+    const after = kind.payload(settleNames({ ...known, ...input }, { ...known }, kind.names))
+    const changes = changedFields(former, after)
+    const before = Object.fromEntries(Object.keys(changes).map(name => [name, former[name]]))
+    const reply = await calls.update({ ...changes, id: input.id, before }, {})
     return isOk(reply) ? written(input.id) : null
   }
   async function remove(id: Id) {

@@ -53,6 +53,7 @@ export const useScheduleStore = defineStore('schedule', () => {
     scheduleList: courses.list,
     loading: courses.loading,
     failed: courses.failed,
+    isKnown: courses.isKnown,
     findSchedule: courses.find,
     courseList,
     todaySchedule,

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
-import { buildSemesterPayload, normalizeSemester, type Semester } from '#core/semester'
-import { type Id, sameId } from '#core/value'
+import { buildSemesterPayload, normalizeSemester, type Semester, takesPlace } from '#core/semester'
+import type { Id } from '#core/value'
 import { SemesterApi } from '@/marlo/api/tallora/semester'
 import { offlineRecords } from '@/marlo/offline/records'
 
@@ -23,6 +23,11 @@ export const useSemesterStore = defineStore('semester', () => {
       ['isCurrent', 'current'],
       ['isArchived', 'archived'],
     ],
+    follow(after, before, _change, list) {
+      if (takesPlace(after, before))
+        list.changeOthers(other => (other.isCurrent ? { ...other, isCurrent: false } : other))
+      return after
+    },
   })
   const semesterList = semesters.list
 
@@ -32,12 +37,10 @@ export const useSemesterStore = defineStore('semester', () => {
   const activeSemesters = computed(() => semesterList.value.filter(({ isArchived }) => !isArchived))
   const archivedSemesters = computed(() => semesterList.value.filter(({ isArchived }) => isArchived))
 
-  /** An archived one comes back. The server ends the former one by itself; without a network it has to be seen. */
+  /** An archived one comes back. */
   async function setCurrentSemester(id: Id) {
-    const former = semesterList.value.filter(semester => semester.isCurrent && !sameId(semester.id, id))
-    const ended = former.map(semester => ({ id: semester.id, isCurrent: false }))
-    const [saved] = await Promise.all([{ id, isCurrent: true, isArchived: false }, ...ended].map(semesters.update))
-    return saved ? currentSemester.value : null
+    const saved = await semesters.update({ id, isCurrent: true, isArchived: false })
+    return saved && currentSemester.value
   }
 
   return {

@@ -4,6 +4,7 @@ import { isOwn } from '#core/rights'
 import {
   buildSmartTemplatePayload,
   findTemplates,
+  type LessonTime,
   normalizeSmartTemplate,
   type SmartTemplate,
   type TemplateOrder,
@@ -15,7 +16,7 @@ import { SmartTemplateApi } from '@/marlo/api/tallora/smartTemplate'
 import { rememberList } from '@/marlo/offline/copies'
 import { kinds } from '@/marlo/offline/kinds'
 import { dataFrom, rowsFrom } from './answers'
-import type { OneWrite } from './one-write'
+import { ofKind } from './kind-of-record'
 import { onlineRecords } from './records'
 
 /** Those with most of a figure, ten at most. */
@@ -25,9 +26,10 @@ const best = (templates: readonly SmartTemplate[], figure: 'usageCount' | 'avera
 /** The user's own templates, those that came with the server, and what others made public. */
 export const useSmartTemplateStore = defineStore('smartTemplate', () => {
   const all = onlineRecords<SmartTemplate>({
+    dataType: 'smartTemplate',
     calls: SmartTemplateApi,
     payload: buildSmartTemplatePayload,
-    normalize: normalizeSmartTemplate,
+    normalize: record => ofKind('smartTemplate', normalizeSmartTemplate(record)),
   })
   const templates = all.list
   const copy = rememberList('tallora-smart-template-cache', all)
@@ -45,8 +47,9 @@ export const useSmartTemplateStore = defineStore('smartTemplate', () => {
   )
 
   /** Makes a record of it; null, where the server didn't. */
-  async function applyTemplate(id: Id, values: Record<string, string>, write: OneWrite) {
-    const reply = await write.send((sent, options) => SmartTemplateApi.applyTemplate(id, sent, options), values)
+  async function applyTemplate(id: Id, values: Record<string, string>, lesson?: LessonTime) {
+    const { weekDay, startTime } = lesson ?? {}
+    const reply = await SmartTemplateApi.applyTemplate(id, weekDay ?? '', startTime ?? '', values)
     const made = isOk(reply) ? fieldsOf(reply.data) : {}
     const type = templateTypes.find(({ value }) => value === made.type)
     if (!type || !made.id) return null

@@ -15,6 +15,7 @@ import { taskTicked } from '@/marlo/seams'
 import { automationService } from '@/marlo/service/automation'
 import { storedToken } from '@/marlo/session/session'
 import { takeBeginning } from '@/phone/early'
+import { reminding } from './reminding'
 import { taskDependencies } from './todo-dependencies'
 import { taskTemplates } from './todo-templates'
 
@@ -45,7 +46,6 @@ export const useTodoStore = defineStore('todo', () => {
       ['repeatDays', 'repeatWeekdays'],
       ['repeatNthDay', 'monthDay'],
     ],
-    references: { parentId: 'task' },
     // which task follows this one, or was to: until the server has made it, it goes by a temporary id
     adds(data, shown) {
       if (!('status' in data)) return {}
@@ -53,7 +53,7 @@ export const useTodoStore = defineStore('todo', () => {
       return isFollowed ? { next: newId('temp_') } : shown.next ? { next: shown.next } : {}
     },
     follow(after, before, { data, tempId, createdAt }, list) {
-      if (after.status === before.status || !(before.repeatType || before.next)) return after
+      if (!before || after.status === before.status || !(before.repeatType || before.next)) return after
       const day = createdAt ? toDateString(new Date(createdAt)) : today.value
       const { find, drop } = list
       const make = (task: Fields) => {
@@ -166,8 +166,14 @@ export const useTodoStore = defineStore('todo', () => {
     setFilter,
     sortTasks,
     resetState,
-    createTask: tasks.create,
-    updateTask: (change: Update<Task>) => tasks.update(withSteps(tasks.find(change.id), change)),
+    createTask: reminding(tasks.create, ({ reminderTime }) => reminderTime !== ''),
+    updateTask: reminding(
+      ({ before, ...change }: Update<Task>) => {
+        const opened = before ? normalizeTask(before) : tasks.find(change.id)
+        return tasks.update({ ...withSteps(opened, change), before })
+      },
+      (_, change) => !!change.reminderTime,
+    ),
     deleteTask: tasks.remove,
     updateTaskStatus,
     toggleTaskComplete,

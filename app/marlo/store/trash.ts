@@ -53,7 +53,9 @@ export const useTrashStore = defineStore('trash', () => {
   }
   const batchPermanentlyDelete = (ids: readonly Id[]) => taken(ids, TrashApi.batchPermanentlyDelete([...ids]))
   async function cleanupExpired() {
-    return isOk(await TrashApi.cleanupExpired()) && fetchTrash()
+    const isDone = isOk(await TrashApi.cleanupExpired())
+    if (isDone) await fetchTrash()
+    return isDone
   }
 
   return {

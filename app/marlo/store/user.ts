@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import type { User } from '#core/session'
 import type { Id } from '#core/value'
-import { fieldsOf, isOk, sameId } from '#core/value'
+import { fieldsOf, isOk, sameId, textOf } from '#core/value'
 import { UserApi } from '@/marlo/api/member/user'
 import { PayWalletApi } from '@/marlo/api/pay/wallet'
 import { forgetLinks, keepingLinks, linkedPage } from '@/marlo/helper/link'
@@ -41,7 +41,12 @@ function keptUser() {
   return isHis ? { ...noUser(), ...kept } : noUser()
 }
 /** The session has ended by itself: whoever signs out takes the copy with him. */
-export const isAway = () => storedToken() === '' && sameId(fieldsOf(getStorageSync(copyKey)).id, lastUser())
+export function isAway() {
+  const { id } = fieldsOf(getStorageSync(copyKey))
+  return storedToken() === '' && id !== undefined && sameId(id, lastUser()) // a new device knows nobody
+}
+/** The server's word on the account that this device knows: it may have lost it, and has to open it again. */
+export const keptPledge = () => textOf(fieldsOf(getStorageSync(copyKey)).pledge)
 export function keepUser(user: Partial<User>) {
   try {
     if (user.id) setStorageSync(copyKey, { ...user })

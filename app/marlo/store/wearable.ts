@@ -1,3 +1,4 @@
+// No page shows this yet, and no server answers: watches and health services. Each call is refused.
 import { defineStore } from 'pinia'
 import { type Ref, shallowRef } from 'vue'
 import type { Envelope } from '#core/value'
@@ -31,7 +32,6 @@ type Readings = typeof readings
 type Name = keyof Readings
 type Loads = { [N in Name as `load${Capitalize<N>}`]: (...values: Parameters<Readings[N]>) => Promise<unknown> }
 
-/** Watches and health services. No page shows them yet, and no server answers: each call is refused. */
 export const useWearableStore = defineStore('wearable', () => {
   const names = Object.keys(readings) as Name[]
   const told = Object.fromEntries(names.map(name => [name, shallowRef<unknown>(null)])) as Record<Name, Ref<unknown>>

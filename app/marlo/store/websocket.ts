@@ -1,3 +1,6 @@
+// No page shows this yet: who is on which page of a space, where he writes, and what he changes there. The line to the
+// server isn't its own: whoever has one hands over how to send, and tells what comes. That line also connects again after a
+// drop.
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import {
@@ -58,10 +61,6 @@ function put<T>(pages: OnPages<T>, pageId: unknown, userId: unknown, value: T) {
   pages.set(String(pageId), people.set(String(userId), value))
 }
 
-/**
- * Who is on which page, where he writes, and what he changes there; no page shows it yet. The line to the server isn't its
- * own: whoever has one hands over how to send, and tells what comes. That line also connects again after a drop.
- */
 export const useWebsocketStore = defineStore('websocket', () => {
   const connectionStatus = ref<'disconnected' | 'connected'>('disconnected')
   const currentWorkspaceId = ref<Id | null>(null)

@@ -1,3 +1,4 @@
+// No page shows this yet: how the device's small panels are set up, and the short lists that they show.
 import { defineStore } from 'pinia'
 import { computed, reactive, toRefs } from 'vue'
 import { type Fields, isRecord, lookUp } from '#core/value'
@@ -45,7 +46,6 @@ const firstWidgets = () => [
   entry(WidgetType.QUICK_ADD, WidgetSize.SMALL),
 ]
 
-/** How the device's small panels are set up, and the short lists that they show. */
 export const useWidgetStore = defineStore('widget', () => {
   const state = reactive(blank())
 

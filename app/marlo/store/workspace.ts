@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { Change } from '#core/change'
-import { finder, groupBy, type Id, isOk, sameId } from '#core/value'
+import { finder, type Id, isOk, sameId } from '#core/value'
 import {
   type Block,
   blocksIn,
@@ -16,6 +16,7 @@ import {
   type WorkspacePage,
 } from '#core/workspace'
 import { BlockApi, PageApi, SpaceApi, WorkspaceApi } from '@/marlo/api/tallora/workspace'
+import { inGroups } from '@/marlo/offline/grouped'
 import { offlineRecords } from '@/marlo/offline/records'
 import { rowsFrom } from './answers'
 import { workspaceContents } from './workspaceContents'
@@ -34,7 +35,6 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     calls: PageApi,
     payload: toPagePayload,
     normalize: normalizeWorkspacePage,
-    references: { workspaceId: 'workspace', parentId: 'page' },
     saved: (change, { id, workspaceId }) => learn(change, pages.find(id), spaces.find(workspaceId)),
   })
   const blocks = offlineRecords<Block>({
@@ -42,7 +42,6 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     calls: BlockApi,
     payload: toBlockPayload,
     normalize: normalizeBlock,
-    references: { pageId: 'page', parentBlockId: 'block' },
     saved(change, { id, pageId, parentBlockId }) {
       learn(change, blocks.find(id), pages.find(pageId), !parentBlockId || blocks.find(parentBlockId))
     },
@@ -60,11 +59,11 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     collaborative: collaborativeWorkspaces.value.length,
   }))
 
-  const pagesOf = computed(() => new Map(groupBy(pages.list.value, ({ workspaceId }) => String(workspaceId))))
-  const pagesByWorkspace = (workspaceId: Id) => pagesOf.value.get(String(workspaceId)) ?? []
-  const blocksOf = computed(() => new Map(groupBy(blocks.list.value, ({ pageId }) => String(pageId))))
+  const pagesIn = inGroups(pages.list, ({ workspaceId }) => String(workspaceId))
+  const pagesByWorkspace = (workspaceId: Id) => pagesIn.of(String(workspaceId))
+  const blocksOn = inGroups(blocks.list, ({ pageId }) => String(pageId))
   /** The nested ones too. */
-  const blocksByPage = (pageId: Id) => blocksOf.value.get(String(pageId)) ?? []
+  const blocksByPage = (pageId: Id) => blocksOn.of(String(pageId))
   const todoBlocks = computed(() => blocks.list.value.filter(({ blockType }) => blockType === 'todo'))
 
   const searchKeyword = ref('')
@@ -81,11 +80,13 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     return searchResults.value
   }
 
-  /** A page needs all three. Answers `false` when one of them is to be had neither here nor there. */
-  async function openAll() {
-    const opened = await Promise.all([spaces, pages, blocks].map(kind => kind.openList()))
+  /** Answers `false` when one of them is to be had neither here nor there. */
+  async function open(...lists: { openList(): Promise<boolean> }[]) {
+    const opened = await Promise.all(lists.map(kind => kind.openList()))
     return opened.every(Boolean)
   }
+  /** What stands on a page needs all three. */
+  const openAll = () => open(spaces, pages, blocks)
   /** What another device deleted the server brings back for what is written there. Here that is no longer known. */
   function learn({ operation }: Change, ...known: unknown[]) {
     if (operation !== 'delete' && known.includes(undefined)) void openAll()
@@ -116,6 +117,8 @@ export const useWorkspaceStore = defineStore('workspace', () => {
   }
 
   return {
+    /** With the names of their pages. */
+    openSpaces: () => open(spaces, pages),
     openAll,
     resetState,
 
@@ -137,6 +140,7 @@ export const useWorkspaceStore = defineStore('workspace', () => {
     workspaceStats,
 
     pageList: pages.list,
+    arePagesKnown: pages.isKnown,
     currentPage: pages.current,
     findPage: pages.find,
     fetchPageDetail: pages.fetchDetail,

@@ -1,3 +1,4 @@
+// No page shows this yet: what was done in a space, as this device saw it.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { type Envelope, type Fields, type Id, isOk, sameId } from '#core/value'
@@ -16,7 +17,6 @@ const nothing: Activities = { list: [], recentList: [], totalCount: 0, stats: nu
 /** The log is read anew at most once in so many milliseconds. */
 const rest = 5000
 
-/** What was done in a space, as this device saw it; no page shows it yet. */
 export const useWorkspaceActivityStore = defineStore('workspaceActivity', () => {
   const activityData = shallowRef(nothing)
   const currentWorkspaceId = ref<Id | null>(null)

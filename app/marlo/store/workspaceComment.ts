@@ -1,3 +1,4 @@
+// No page shows this yet: comments on what a space holds. They live on this device alone.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { type Draft, type Envelope, type Id, isOk, rowsOf, sameId } from '#core/value'
@@ -8,7 +9,6 @@ import { useUserStore } from './user'
 
 type Filter = Parameters<typeof WorkspaceCommentApi.getComments>[0]
 
-/** Comments on what a space holds. They live on this device alone; no page shows them yet. */
 export const useWorkspaceCommentStore = defineStore('workspaceComment', () => {
   const commentList = shallowRef<readonly WorkspaceComment[]>([])
   const currentComment = shallowRef<WorkspaceComment | null>(null)

@@ -21,17 +21,25 @@ const payload = (record: Fields) => record
 /** What spaces hold beside pages and blocks: written online, and shown by no page yet. */
 export function workspaceContents() {
   const databases = onlineRecords<WorkspaceDatabase>({
+    dataType: 'pageDatabase',
     calls: DatabaseApi,
     payload,
     normalize: normalizeWorkspaceDatabase,
   })
   const properties = onlineRecords<DatabaseProperty>({
+    dataType: 'databaseProperty',
     calls: PropertyApi,
     payload,
     normalize: normalizeDatabaseProperty,
   })
-  const views = onlineRecords<DatabaseView>({ calls: ViewApi, payload, normalize: normalizeDatabaseView })
+  const views = onlineRecords<DatabaseView>({
+    dataType: 'databaseView',
+    calls: ViewApi,
+    payload,
+    normalize: normalizeDatabaseView,
+  })
   const templates = onlineRecords<ContentTemplate>({
+    dataType: 'contentTemplate',
     calls: ContentTemplateApi,
     payload,
     normalize: normalizeContentTemplate,

@@ -1,3 +1,4 @@
+// No page shows this yet: kinds of space that several people share. They live on this device alone.
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import { type Envelope, type Fields, type Id, isOk, rowsOf, sameId } from '#core/value'
@@ -8,7 +9,6 @@ import { dataFrom } from './answers'
 type Query = Parameters<typeof WorkspaceTemplateApi.getTemplateList>[0]
 type Category = Awaited<ReturnType<typeof WorkspaceTemplateApi.getTemplateCategories>>['data'][number]
 
-/** Kinds of space that several people share. They live on this device alone; no page shows them yet. */
 export const useWorkspaceTemplateStore = defineStore('workspaceTemplate', () => {
   const templateList = shallowRef<readonly WorkspaceTemplate[]>([])
   const categoryList = shallowRef<readonly Category[]>([])

@@ -12,7 +12,7 @@ import Home from './index.vue'
 const go = vi.hoisted(() => vi.fn())
 vi.mock('@/marlo/router', () => ({ router: { go } }))
 vi.mock('@/marlo/request', () => ({ request: async () => false }))
-vi.mock('../index/parts/apps/apps', () => ({ cardOf: () => undefined })) // they load by themselves
+vi.mock('../index/parts/apps/app-place.vue', () => ({ default: {} })) // what stands there loads by itself
 
 beforeEach(() => setActivePinia(createPinia()))
 

@@ -1,11 +1,15 @@
 import { ChatContentType, ChatSenderType, contentOf, type KeFuMessage, typedText } from '#core/chat'
+import { textOf } from '#core/value'
+import { localTime } from '#core/zone'
 import { type Sql, sql } from '../../database'
 import { person } from '../../member/users'
 import { chatMessages, say } from '../../modules/chat'
-import { localTime, type Owner } from '../../owner'
+import { notice } from '../../modules/notification'
+import type { Owner } from '../../owner'
 import { refuse } from '../../refusal'
-import { tell } from '../../sockets'
+import { sendMessage } from '../../sockets'
 import { memberOf } from '../../valued'
+import { linkTo } from '../links'
 import type { Words } from '../words'
 
 const { TEXT, IMAGE, PRODUCT, ORDER } = ChatContentType
@@ -16,16 +20,16 @@ const most = 50
 
 type Message = Pick<KeFuMessage, 'contentType' | 'content' | 'senderType'> & { time: number }
 
-function inWords(message: Message) {
+function inWords(house: Owner, message: Message) {
   const { picUrl, spuName, spuId, no } = contentOf(message)
-  if (message.contentType === IMAGE) return `[图片] ${picUrl}`
+  if (message.contentType === IMAGE) return `[图片] ${linkTo(house, textOf(picUrl) || message.content)}`
   if (message.contentType === PRODUCT) return `[商品 ${spuId}] ${spuName}`
   if (message.contentType === ORDER) return `[订单 ${no}] ${spuName}`
   return typedText(message)
 }
 function line(house: Owner, message: Message) {
   const time = localTime(message.time, house.zone).slice(0, 16).replace('T', ' ')
-  return `${time}  ${message.senderType === ADMIN ? '商家' : '会员'}：${inWords(message)}`
+  return `${time}  ${message.senderType === ADMIN ? '商家' : '会员'}：${inWords(house, message)}`
 }
 
 /** Conversations with such a message, each by its last one. */
@@ -45,7 +49,7 @@ function read(house: Owner, id: string) {
   if (!chatMessages.first(member)) refuse(`没有会话 ${id}`)
   if (chatMessages.first(member, unread)) {
     house.db.run(sql`UPDATE chatMessage SET isRead = TRUE WHERE owner = ${member.id} AND ${unread}`)
-    tell(member, 'kefu_message_read_status_change', {})
+    sendMessage(member, 'kefu_message_read_status_change', {})
   }
   return member
 }
@@ -70,6 +74,7 @@ export default {
         const answer = { contentType: TEXT, content: JSON.stringify({ text }), senderType: ADMIN }
         const member = read(house, id)
         say(member, house.at, answer)
+        notice(house, member.id, { type: 'SERVICE', title: '客服回复了你', content: text })
         return [line(house, { ...answer, time: house.at })]
       },
     },

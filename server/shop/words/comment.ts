@@ -2,14 +2,15 @@ import { comments } from '../../modules/comment'
 import { spus } from '../../modules/spu'
 import type { Owner } from '../../owner'
 import { replyTo } from '../comments'
+import { linkTo } from '../links'
 import type { Words } from '../words'
 
 function lastComments(house: Owner) {
   const last = comments.find({ reader: house }, {}, { limit: 20 })
   return last.map(({ id, spuId, scores, content, picUrls, replyContent }) => {
-    const pictures = picUrls.length ? `${picUrls.length} 张图片` : ''
     const reply = replyContent && `回复：${replyContent}`
-    const parts = [id, `${scores} 星`, spus.get(house, spuId).name, content, pictures, reply]
+    const pictures = picUrls.map(address => linkTo(house, address))
+    const parts = [id, `${scores} 星`, spus.get(house, spuId).name, content, ...pictures, reply]
     return parts.filter(Boolean).join('  ')
   })
 }

@@ -5,17 +5,18 @@ import { person, userWith } from '../../member/users'
 import type { Owner } from '../../owner'
 import { refuse } from '../../refusal'
 import { payOut, refuseWithdrawal, withdrawals } from '../commission'
+import { linkTo } from '../links'
 import { bar } from '../promoters'
 import type { Words } from '../words'
 
 const waiting = (house: Owner) =>
   withdrawals.ofAll(house, sql`status = ${withdrawStatus.waiting}`).map(([, withdrawal]) => {
     const { no, type, price, bankName, bankAddress, userAccount, userName, qrCodeUrl } = withdrawal
-    const where = [withdrawTypes[type].name, bankName, bankAddress, userAccount, userName, qrCodeUrl]
+    const where = [withdrawTypes[type].name, bankName, bankAddress, userAccount, userName, linkTo(house, qrCodeUrl)]
     return [no, yuanText(price / 100), ...where].filter(Boolean).join('  ')
   })
 
-function settle(house: Owner, no: string, how: (member: Owner, id: number) => void) {
+function decide(house: Owner, no: string, how: (member: Owner, id: number) => void) {
   const [member, { id, price }] =
     withdrawals.ofAll(house, sql`no = ${no.toUpperCase()}`)[0] ?? refuse(`没有提现单 ${no}`)
   how(member, id)
@@ -34,12 +35,12 @@ export default {
     'pay-out': {
       asks: '<提现单号>',
       does: '记下佣金已经打给会员',
-      run: (house, no) => [`${settle(house, no, payOut)} 已打款`],
+      run: (house, no) => [`${decide(house, no, payOut)} 已打款`],
     },
     reject: {
       asks: '<提现单号>',
       does: '拒绝提现，佣金退回会员',
-      run: (house, no) => [`${settle(house, no, refuseWithdrawal)} 已退回佣金`],
+      run: (house, no) => [`${decide(house, no, refuseWithdrawal)} 已退回佣金`],
     },
     bar: { asks: '<手机号>', does: '停用会员的分销权限', run: (house, mobile) => put(house, mobile, true) },
     unbar: { asks: '<手机号>', does: '恢复会员的分销权限', run: (house, mobile) => put(house, mobile, false) },

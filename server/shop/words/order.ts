@@ -1,13 +1,14 @@
 import { couriers } from '#core/delivery'
 import { deliveryTypes, variantText } from '#core/goods'
 import { yuanText } from '#core/money'
-import { orderStatus, type TradeOrder } from '#core/order'
+import { orderStatus, type TradeOrder, worthText } from '#core/order'
 import { sql } from '../../database'
 import { pickUpStores } from '../../modules/pickUpStore'
 import type { Owner } from '../../owner'
 import { refuse } from '../../refusal'
 import { whyHeld } from '../events'
-import { closeOrder, expressTracks, handOver, orderOf, orders, shipOrder } from '../orders'
+import { points } from '../ledgers'
+import { closeOrder, correctParcel, expressTracks, handOver, orderOf, orders, shipOrder } from '../orders'
 import type { Words } from '../words'
 
 /** An order and whose it is, by its number. */
@@ -28,6 +29,11 @@ function aboutOrder(house: Owner, order: TradeOrder) {
   return parts.filter(Boolean).join('  ')
 }
 
+/** "顺丰" is enough. */
+const courierOf = (said: string) =>
+  couriers.find(({ name }) => name.includes(said))?.name ??
+  refuse(`快递可以是 ${couriers.map(({ name }) => name).join('、')}`)
+
 const waiting = (house: Owner, deliveryType: number) =>
   orders
     .ofAll(house, sql`status = ${orderStatus.paid} AND deliveryType = ${deliveryType}`)
@@ -45,12 +51,22 @@ export default {
       asks: '<订单号> <快递> <单号>',
       does: '发货',
       run(house, no, courier, logisticsNo) {
-        const { name } =
-          couriers.find(({ name }) => name.includes(courier)) ??
-          refuse(`快递可以是 ${couriers.map(({ name }) => name).join('、')}`)
-        const [member, { id }] = find(house, no)
+        const [member, { id, status, ...sent }] = find(house, no)
+        if (status === orderStatus.shipped)
+          refuse(`${no} 已经发货：${sent.logisticsName} ${sent.logisticsNo}。写错了可以用 reship 改正`)
+        const name = courierOf(courier)
         shipOrder(member, id, name, logisticsNo)
         return [`${no} 已发货：${name} ${logisticsNo}`]
+      },
+    },
+    reship: {
+      asks: '<订单号> <快递> <单号>',
+      does: '改正发货时写错的快递或单号，买家看到新的',
+      run(house, no, courier, logisticsNo) {
+        const [member, { id, ...before }] = find(house, no)
+        const name = courierOf(courier)
+        correctParcel(member, id, name, logisticsNo)
+        return [`${no} 已从 ${before.logisticsName} ${before.logisticsNo} 改为 ${name} ${logisticsNo}`]
       },
     },
     track: {
@@ -77,9 +93,11 @@ export default {
       asks: '<订单号>',
       does: '关闭还没发货的订单，已付的钱全部退回',
       run(house, no) {
-        const [member, { id }] = find(house, no)
+        const [member, { id, refundPrice, payTime }] = find(house, no)
+        const before = points.of(member)
         closeOrder(member, id)
-        return [`${no} 已关闭，退回 ${yuanText(orders.get(member, id).refundPrice / 100)}`]
+        const back = worthText(orders.get(member, id).refundPrice - refundPrice, points.of(member) - before)
+        return [`${no} 已关闭，${payTime ? `这次退回 ${back}` : '买家还没有付款'}`]
       },
     },
   },

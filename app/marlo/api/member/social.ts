@@ -12,6 +12,7 @@ export const SocialUserApi = {
   getWxaQrcode: post('/member/social-user/wxa-qrcode', {
     body: ['path', 'scene'],
     sends: given => ({ ...given, checkPath: false }),
+    outcome: false,
   }),
 }
 

@@ -8,7 +8,7 @@ export const ExportApi = {
   exportDiaries: (query?: Fields) => fetchFile('/tallora/export/diaries', query),
   exportGoals: (query?: Fields) => fetchFile('/tallora/export/goals', query),
   exportAccounts: (query?: Fields) => fetchFile('/tallora/export/accounts', query),
-  exportAll: post('/tallora/export/all', { body: fields, loading: '导出中...', auth: true }),
+  exportAll: post('/tallora/export/all', { body: fields, loading: '导出中...', auth: true, outcome: false }),
   exportModule: (module: string, query?: Fields) => fetchFile(`/tallora/${module}/export-excel`, query),
 }
 

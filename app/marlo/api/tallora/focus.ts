@@ -4,6 +4,7 @@ export const FocusSessionApi = productApi({
   getFocusSessionList: get('/tallora/focus-session/list', { query: fields, loading: '加载中...' }),
   getFocusSessionDetail: get('/tallora/focus-session/detail?id=<id>'),
   createFocusSession: post('/tallora/focus-session/create', { body: fields, toast: '创建成功' }),
+  startNewFocusSession: post('/tallora/focus-session/create?start=true', { body: fields, toast: '专注开始' }),
   updateFocusSession: put('/tallora/focus-session/update', { body: fields, toast: '更新成功' }),
   deleteFocusSession: del('/tallora/focus-session/delete?id=<id>', { toast: '删除成功' }),
   getFocusSessionPage: get('/tallora/focus-session/page', { query: fields, loading: true }),

@@ -1,8 +1,19 @@
 import { post, productApi } from '../table'
 
 export const GuestApi = productApi({
-  autoLogin: post('/tallora/guest/auto-login', { loading: false, silent: true, auth: false, token: false }),
-  validateGuestToken: post('/tallora/guest/validate', { query: ['token'], loading: false, auth: false }),
+  autoLogin: post('/tallora/guest/auto-login', {
+    loading: false,
+    silent: true,
+    auth: false,
+    token: false,
+    outcome: false,
+  }),
+  validateGuestToken: post('/tallora/guest/validate', {
+    query: ['token'],
+    loading: false,
+    auth: false,
+    outcome: false,
+  }),
 })
 
 export default GuestApi

@@ -12,11 +12,13 @@ export const HabitApi = productApi({
     body: ['habitId', 'date?', 'remark?', 'mood?'],
     sends: given => ({ date: new Date(), remark: '', ...given }),
     toast: '打卡成功',
+    outcome: false, // there is one a day, however often it is made
   }),
   cancelCheckIn: post('/tallora/plugin/habit/checkin/cancel', {
     body: ['habitId', 'date?'],
     sends: given => ({ date: new Date(), ...given }),
     toast: '已取消打卡',
+    outcome: false,
   }),
   updateHabitStatus: put('/tallora/plugin/habit/status?id=<id>&status=<status>', { toast: '状态更新成功' }),
 })

@@ -13,6 +13,7 @@ export const LifeStageApi = productApi({
   saveWizardProgress: post('/tallora/lifestage/wizard', {
     body: fields,
     toast: sent => (sent.isCompleted === true ? '向导已完成' : ''),
+    outcome: false, // there is one draft, however often it is saved
   }),
   completeWizard: post('/tallora/lifestage/wizard', {
     body: fields,

@@ -18,7 +18,7 @@ export const NotificationApi = productApi({
     Promise.all(ids.map(id => markAsRead(id, options))),
   getPushKey: get('/tallora/notification/push-key', { reply: of<string> }),
   listen: put('/tallora/notification/listen', { body: fields }),
-  testPush: post('/tallora/notification/push-test', { body: ['title', 'text'], reply: of<string> }),
+  testPush: post('/tallora/notification/push-test', { body: ['title', 'text'], reply: of<string>, outcome: false }),
   getNotificationsByType: get('/tallora/notification/list', { query: ['type'], loading: '加载中...' }),
   getNotificationsByStatus: get('/tallora/notification/list', { query: ['status'], loading: '加载中...' }),
 })

@@ -16,7 +16,7 @@ export const PeriodApi = productApi({
   getPrediction: get('/tallora/period/prediction'),
   getFertileWindow: get('/tallora/period/fertile-window'),
   getSummary: get('/tallora/period/summary', summary),
-  generateSummary: post('/tallora/period/generate-summary', summary),
+  generateSummary: post('/tallora/period/generate-summary', { ...summary, outcome: false }),
   getSummaryList: get('/tallora/period/summary-list', { query: ['startDate?', 'endDate?'], loading: '加载中...' }),
   getPeriodTrends: get('/tallora/period/trends', { ...lately, reply: of<PeriodTrends> }),
   getSymptomPatterns: get('/tallora/period/symptom-patterns', { ...lately, reply: of<SymptomPattern[]> }),

@@ -5,7 +5,10 @@ const base = '/tallora/smart-template'
 export const SmartTemplateApi = {
   ...recordApi(base),
   ...productApi({
-    applyTemplate: post(`${base}/apply-template?templateId=<templateId>`, { body: fields }),
+    /** Weekday and time are a lesson's, and '' for anything else. */
+    applyTemplate: post(`${base}/apply-template?templateId=<templateId>&weekDay=<weekDay>&startTime=<startTime>`, {
+      body: fields,
+    }),
     rateTemplate: post(`${base}/rate-template?templateId=<templateId>&rating=<rating>`),
     getTemplatePage: get(`${base}/page`, { query: fields }),
     getTemplatesByType: get(`${base}/type?templateType=<templateType>`),

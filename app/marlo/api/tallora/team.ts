@@ -17,7 +17,7 @@ export const TeamApi = productApi({
   archiveTeam: put('/tallora/team/archive', { query: ['id'], toast: '归档成功' }),
   getTeamStats: get('/tallora/team/stats', { query: ['teamId'] }),
   getTeamMembers: get('/tallora/team/members', { query: ['teamId'] }),
-  updateMemberRole: put('/tallora/team/member-role', { query: ['teamId', 'userId', 'role'] }),
+  updateMemberRole: put('/tallora/team/member-role', { query: ['teamId', 'userId', 'role'], outcome: false }),
   removeMember: del('/tallora/team/member', { query: ['teamId', 'userId'] }),
   joinTeam: post('/tallora/team/join', { query: ['inviteCode'], toast: '已加入团队' }),
   leaveTeam: post('/tallora/team/leave', { query: ['teamId'] }),

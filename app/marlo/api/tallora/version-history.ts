@@ -7,7 +7,7 @@ export const VersionHistoryApi = productApi({
     loading: '正在加载版本历史...',
   }),
   getVersionHistoryPage: get('/tallora/version-history/page', { query: fields, loading: '正在加载版本历史...' }),
-  getVersionDiff: post('/tallora/version-history/diff', { body: fields, loading: '正在计算差异...' }),
+  getVersionDiff: post('/tallora/version-history/diff', { body: fields, loading: '正在计算差异...', outcome: false }),
   restoreVersion: post('/tallora/version-history/restore', { body: fields, loading: '正在恢复版本...' }),
   cleanupOldVersions: del('/tallora/version-history/cleanup', { body: fields, loading: '正在清理旧版本...' }),
   getLatestVersion: get('/tallora/version-history/latest', { query: ['dataType', 'dataId'], loading: false }),

@@ -3,7 +3,7 @@ import { del, fields, get, of, post, put } from '../table'
 
 export const TradeOrderApi = {
   getSettlementProduct: get('/trade/order/settlement-product', { query: ['spuIds'], loading: false, silent: true }),
-  settlementOrder: post('/trade/order/settlement', { body: fields, reply: of<Settlement>, auth: true }),
+  settlementOrder: post('/trade/order/settlement', { body: fields, reply: of<Settlement>, auth: true, outcome: false }),
   /** Without anything to pay there is no `payOrderId`. */
   createOrder: post('/trade/order/create', { body: fields, reply: of<{ id: number; payOrderId: number }>, auth: true }),
   getOrderDetail: get('/trade/order/get-detail', { query: ['id', 'sync?'], auth: true }),

@@ -4,6 +4,8 @@ import type { ChartItem } from '#core/chart'
 export interface CategoryProps {
   data?: { items?: readonly ChartItem[] }
   title?: string
+  /** Below the title: of which time the amounts are, say. */
+  subtitle?: string
   /** All amounts together, beside the title. */
   showTotal?: boolean
   showLegend?: boolean
@@ -21,6 +23,7 @@ export interface CategoryProps {
 export const usual = {
   data: () => ({}),
   title: '分类统计',
+  subtitle: '',
   showTotal: true,
   showLegend: true,
   showStats: false,

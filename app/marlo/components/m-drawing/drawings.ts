@@ -217,8 +217,7 @@ function inTwoLines(name: string, most: number) {
   return lines.filter(Boolean)
 }
 
-export function barDrawing(entries: readonly ChartEntry[], entryText: EntryText): Drawing {
-  const most = Math.max(0, ...entries.map(({ value }) => value))
+export function barDrawing(entries: readonly ChartEntry[], entryText: EntryText, most: number): Drawing {
   const axis = at(gridTicks(most).map(value => ({ value, text: '' })))
   return look => ({
     type: 'bar',

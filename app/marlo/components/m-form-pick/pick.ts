@@ -9,4 +9,6 @@ export interface PickProps {
   clearable?: boolean | undefined
   /** what is wrong, in words */
   error?: string | undefined
+  /** what follows from the choice, in small print below it */
+  note?: string | undefined
 }

@@ -10,7 +10,7 @@ export interface SheetProps {
   busy?: boolean | undefined
   /** What is written in it, a reactive object: left when the app ends, it is offered at the next opening. */
   form?: object | undefined
-  /** Which record the form shows, where it has no id in it. */
+  /** Which record is changed in it, as its store has it: its earlier texts are a tap away. */
   record?: object | undefined
   /** A ground of its own: a colour. */
   background?: string | undefined

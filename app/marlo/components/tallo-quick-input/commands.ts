@@ -2,6 +2,8 @@
 import type { SyncState } from '#core/change'
 import { toDateTimeString } from '#core/date'
 import { readLine } from '#core/line'
+import type { Booking } from '#core/line-booking'
+import { unclearSums } from '#core/line-preview'
 import { yuanText } from '#core/money'
 import type { Fields, Id } from '#core/value'
 import { useAccountStore } from '@/marlo/store/account'
@@ -18,7 +20,7 @@ export function readNow(line: string) {
   return readLine(line, toDateTimeString(new Date()), {
     categories: categories.list,
     wallets: useAccountWalletStore().list,
-    nameOf: (usual, type) => categories.find(categories.idOf(usual, type) ?? '')?.name ?? usual,
+    categoryNameOf: (usual, type) => categories.find(categories.idOf(usual, type) ?? '')?.name ?? usual,
   })
 }
 
@@ -51,6 +53,9 @@ const leave = (left: string, why: string): Outcome => {
   return { left }
 }
 
+const lineOf = (bookings: Booking[]) =>
+  `记账 ${bookings.map(({ accountDate, remark, amount }) => `${accountDate} ${remark} ${amount}元`).join('，')}`
+
 /**
  * Answers the record that was made, or the text that is left for the user to see to. What he saw it read as counts: later
  * "明天" is another day.
@@ -58,6 +63,7 @@ const leave = (left: string, why: string): Outcome => {
 export async function runLine(line: string, reading = readNow(line)): Promise<Outcome> {
   const { command, isSaid, record: draft } = reading
   if (command.startsWith('query')) return leave('', `暂不支持该指令: ${command}`)
+  if (command === 'add_account' && !reading.bookings) return leave(line, `金额${unclearSums}`)
   if (!draft) return leave(line, `指令解析失败：没有${command === 'add_account' ? '金额' : '内容'}`)
   const saver = savers[command]
   if (!saver) return leave(line, `命令已识别：${command}，暂不支持自动创建`)
@@ -66,7 +72,12 @@ export async function runLine(line: string, reading = readNow(line)): Promise<Ou
   const record = await saver.save(draft)
   // whoever refused has said why
   if (!record) return isToastShown() ? { left: line } : leave(line, `${saver.making}失败，已填入输入框`)
-  const booked = 'amount' in draft && ` ${draft.categoryName} ${yuanText(draft.amount)}`
+  const further = (command === 'add_account' && reading.bookings?.slice(1)) || []
+  for (const [i, booking] of further.entries())
+    if (!(await saver.save(booking))) return leave(lineOf(further.slice(i)), `已记账 ${i + 1} 笔，其余的没有保存`)
+  const booked = further.length
+    ? ` ${further.length + 1} 笔`
+    : 'amount' in draft && ` ${draft.categoryName} ${yuanText(draft.amount)}`
   if (record.syncState === 'waiting')
     toast(`${saver.name}${booked ? `${booked} ` : ''}已加入离线队列，联网后自动同步`, {
       icon: 'success',

@@ -11,6 +11,10 @@ export function watchTyping() {
       for (const field of (currentTarget as Element).querySelectorAll<TextField>(fields))
         if (!before.has(field)) before.set(field, field.value)
     },
+    /** What was written so far has been sent: whatever became of it, nobody gives it up by closing. */
+    rest() {
+      for (const field of before.keys()) before.set(field, field.value)
+    },
     isTouched: () => [...before].some(([field, text]) => field.isConnected && field.value !== text),
   }
 }

@@ -20,6 +20,16 @@ const readRegions = (tree: unknown): Region[] =>
     return region(id, name, readRegions(children))
   })
 
+/** The ids of a region and of those that it lies in, from the province down; none where it isn't known. */
+export function wayTo(id: number, regions: readonly Region[]): number[] {
+  for (const region of regions) {
+    if (region.id === id) return [id]
+    const below = wayTo(id, region.children ?? [])
+    if (below.length) return [region.id, ...below]
+  }
+  return []
+}
+
 /** The regions that the address pages have fetched; until then, those that come with the app. */
 export async function findRegions(): Promise<Region[]> {
   const fetched = readRegions(getStorageSync('areaData'))

@@ -12,10 +12,12 @@ export function openBook() {
 
 /** What is booked on each wallet, or under each category. One that is deleted has nothing. */
 export function useBookings(field: 'walletId' | 'categoryId', store: { find(id: Id): { id: Id } | undefined }) {
-  const groups = computed(
+  const groups = computed(() => {
+    const named = groupBy(useAccountStore().accountList, entry => entry[field])
     // an entry may still name it as the device did before the server knew it
-    () => new Map(groupBy(useAccountStore().accountList, entry => store.find(entry[field])?.id)),
-  )
+    const present = groupBy(named, ([id]) => store.find(id)?.id)
+    return new Map(present.map(([id, groups]) => [id, groups.flatMap(([, entries]) => entries)]))
+  })
   const bookingsOf = ({ id }: { id: Id }): readonly AccountEntry[] => groups.value.get(id) ?? []
   /** What becomes of them when it is deleted, for the question before. */
   function farewell(record: { id: Id }, noun: string) {

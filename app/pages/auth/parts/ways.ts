@@ -1,6 +1,7 @@
 // The three forms of the sign-in page: what they ask for, what they accept and where they send it.
-import { isMobile, type SmsScene } from '#core/session'
+import { defaultNickname, isMobile, type SmsScene } from '#core/session'
 import { AuthApi } from '@/marlo/api/member/auth'
+import { keptPledge } from '@/marlo/store/user'
 
 export interface Form {
   mobile: string
@@ -67,7 +68,7 @@ export const ways: Record<WayName, Way> = {
     fields: [mobile('tel'), code('smsLogin')],
     button: '登录',
     busy: '登录中...',
-    send: ({ mobile, code }) => AuthApi.smsLogin({ mobile, code }),
+    send: ({ mobile, code }) => AuthApi.smsLogin({ mobile, code, pledge: keptPledge() }),
     failure: '验证码登录失败，请稍后再试',
   },
   password: {
@@ -88,7 +89,8 @@ export const ways: Record<WayName, Way> = {
     ],
     button: '登录',
     busy: '登录中...',
-    send: ({ mobile, password, code }) => AuthApi.login({ mobile, password, ...(code && { code }) }),
+    send: ({ mobile, password, code }) =>
+      AuthApi.login({ mobile, password, ...(code && { code }), pledge: keptPledge() }),
     failure: '登录失败，请检查手机号和密码',
   },
   register: {
@@ -111,7 +113,7 @@ export const ways: Record<WayName, Way> = {
     button: '注册并登录',
     busy: '提交中...',
     send: ({ mobile, password, nickname }) =>
-      AuthApi.register({ mobile, password, nickname: nickname || '澄序记用户' }),
+      AuthApi.register({ mobile, password, nickname: nickname || defaultNickname, pledge: keptPledge() }),
     failure: '注册失败，请稍后再试',
   },
 }

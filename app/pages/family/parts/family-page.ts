@@ -1,14 +1,16 @@
+import type { Id } from '#core/value'
 import { useGuardedPage } from '@/marlo/page/guarded'
-import { type FamilyPart, useFamilyStore } from '@/marlo/store/family'
+import { useFamilyStore } from '@/marlo/store/family'
 
-const kinds = ['group', 'member', 'task', 'account', 'schedule']
-
-/** A page about the current family. `openOwn` opens the list of what the user himself shares there. */
-export const useFamilyPage = (needed: readonly FamilyPart[], openOwn: () => unknown = () => true) =>
+/**
+ * A page about the current family. `open` opens what it shows beside the people, a list that they share say; `openOwn` what
+ * there is without a family, too.
+ */
+export const useFamilyPage = (open?: (family: { familyId: Id }) => unknown, openOwn: () => unknown = () => true) =>
   useGuardedPage(
     async () => {
-      const opened = await Promise.all([useFamilyStore().openFamily(...needed), openOwn()])
+      const opened = await Promise.all([useFamilyStore().openFamily(open), openOwn()])
       return !opened.includes(false)
     },
-    { standsOn: kinds, isShared: true },
+    { isShared: true },
   )

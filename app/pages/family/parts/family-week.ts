@@ -4,7 +4,6 @@ import { addDays, type Day, weekdayOf } from '#core/date'
 import { colorOfMember } from '#core/family'
 import { fieldsOf, textOf } from '#core/value'
 import { useFamilyStore } from '@/marlo/store/family'
-import { useScheduleStore } from '@/marlo/store/schedule'
 
 /** From Sunday to Saturday. */
 export function familyWeek(today: Day): Day[] {
@@ -12,8 +11,8 @@ export function familyWeek(today: Day): Day[] {
   return [0, 1, 2, 3, 4, 5, 6].map(count => addDays(sunday, count))
 }
 
-/** Everybody's courses; one's own are the schedule store's. */
-export const familyCourses = () => [...useScheduleStore().scheduleList, ...useFamilyStore().othersCourses]
+/** Everybody's, also of a user without a family. */
+export const familyCourses = () => useFamilyStore().courses.listOf(useFamilyStore().group)
 
 /** What stands on a day, beside one another where the hours are the same. */
 export function cardsOn(day: Day, courses: readonly Course[]) {

@@ -8,6 +8,7 @@ import { isMobile } from '#core/session'
 import type { Settlement } from '#core/settlement'
 import { fieldsOf, isOk, listOf, parseJson } from '#core/value'
 import { TradeOrderApi } from '@/marlo/api/trade/order'
+import { isAnswered } from '@/marlo/offline/delivery'
 import type { CallOptions } from '@/marlo/request'
 
 /** What the page that leads here hands over. */
@@ -57,7 +58,9 @@ export function useWish(payload: Payload) {
   })
   const settlement = shallowRef<Settlement>()
   const state = ref<'loading' | 'ready' | 'error'>('loading')
+  /** Why it can't be worked out. `isRefused`: the shop said so. */
   const trouble = ref('')
+  const isRefused = ref(false)
 
   /** What the shop is asked, and told. */
   function order() {
@@ -80,6 +83,7 @@ export function useWish(payload: Payload) {
     const reply = await TradeOrderApi.settlementOrder(asked, { isUncovered: true, ...options })
     if (turn !== latest) return false // something else was chosen meanwhile
     state.value = isOk(reply) ? 'ready' : 'error'
+    isRefused.value = isAnswered(reply) && !isOk(reply)
     trouble.value = reply ? reply.msg : '请检查网络后再试'
     if (!isOk(reply)) return reply !== false
     settlement.value = reply.data
@@ -108,5 +112,5 @@ export function useWish(payload: Payload) {
   }
   const load = () => (isChosen || settlement.value ? settle() : begin())
 
-  return { wish, delivery, settlement, state, trouble, order, settle, choose, load }
+  return { wish, delivery, settlement, state, trouble, isRefused, order, settle, choose, load }
 }

@@ -1,4 +1,4 @@
-import { reactive, ref } from 'vue'
+import { reactive, ref, shallowRef } from 'vue'
 import { changedFields, type Id } from '#core/value'
 import { useBusy } from '@/marlo/page/busy'
 import { useUnsavedSheet } from '@/marlo/page/unsaved'
@@ -28,17 +28,17 @@ export function useSheetForm<Form extends object>({
   const id = ref<Id>('')
   const form = ref<Form>(blank)
   let opened = blank
-  let changed: object | undefined
+  const changed = shallowRef<object>()
   // a page and a block on it may have the same number
   useUnsavedSheet(() => form.value as Form, {
     isOpen,
-    record: () => changed,
+    record: () => changed.value,
     name: names.join(' '),
     resumed: former => (opened = { ...opened, ...former }),
   })
 
   function open(record?: Form & { id: Id }) {
-    changed = record
+    changed.value = record
     opened = record ? (Object.fromEntries(names.map(name => [name, record[name]])) as Form) : blank
     form.value = { ...opened }
     id.value = record?.id ?? ''
@@ -56,5 +56,5 @@ export function useSheetForm<Form extends object>({
     toast(isNew ? '创建成功' : told, { icon: 'success' })
     isOpen.value = false
   })
-  return reactive({ isOpen, id, form, open, save, isSaving })
+  return reactive({ isOpen, id, record: changed, form, open, save, isSaving })
 }

@@ -1,11 +1,18 @@
 import { expect, test } from 'vitest'
 import { normalizeOnboarding } from '#core/onboarding'
+import { appEntries } from '@/marlo/config/entries'
 import { type AppSettings, chosenInGuide, normalizeAppSettings } from './apps'
-
-const all = 'memo anniversary accounting diary period timetable habit goal todo'
 
 /** "-" marks what has no card. */
 const shortOf = ({ apps }: AppSettings) => apps.map(({ id, visible }) => (visible ? id : `-${id}`)).join(' ')
+
+/** These first, and then all other apps that there are, in their own order. */
+function first(some: string, markOfOthers = '') {
+  const ids = some.split(' ').map(id => id.replace('-', ''))
+  const others = appEntries.filter(({ id }) => !ids.includes(id)).map(({ id }) => markOfOthers + id)
+  return [some, ...others].join(' ')
+}
+const all = appEntries.map(({ id }) => id).join(' ')
 
 test.each([
   ['nothing', undefined, all],
@@ -14,12 +21,12 @@ test.each([
   [
     'an order of his own, an app that is gone and some that are new',
     { apps: [{ id: 'goal' }, { id: 'gone', visible: true }, { id: 'diary', visible: false }, { id: 'memo' }] },
-    'goal -diary memo anniversary accounting period timetable habit todo',
+    first('goal -diary memo'),
   ],
   [
     'one twice, and things that are no apps',
     { apps: [{ id: 'period' }, null, 7, { id: 'period', visible: null }] },
-    'period memo anniversary accounting diary timetable habit goal todo',
+    first('period'),
   ],
   [
     'some as hidden that couldn’t be opened then, and one that was hidden',
@@ -30,20 +37,16 @@ test.each([
         { id: 'memo', visible: false },
       ],
     },
-    'habit timetable -memo anniversary accounting diary period goal todo',
+    first('habit timetable -memo'),
   ],
-  [
-    'one of these hidden since',
-    { allOpen: true, apps: [{ id: 'habit', visible: false }] },
-    '-habit memo anniversary accounting diary period timetable goal todo',
-  ],
+  ['one of these hidden since', { allOpen: true, apps: [{ id: 'habit', visible: false }] }, first('-habit')],
 ])('stored: %s', (_what, stored, expected) => expect(shortOf(normalizeAppSettings(stored))).toBe(expected))
 
 const three = 'timetable todo accounting'
 test.each([
-  ['simple', { complexityLevel: 0 }, `${three} -memo -anniversary -diary -period -habit -goal`, true],
-  ['usual', { complexityLevel: 1 }, `${three} -memo -anniversary -diary -period -habit -goal`, false],
-  ['advanced', { complexityLevel: 2 }, `${three} memo anniversary diary period habit goal`, false],
+  ['simple', { complexityLevel: 0 }, first(three, '-'), true],
+  ['usual', { complexityLevel: 1 }, first(three, '-'), false],
+  ['advanced', { complexityLevel: 2 }, first(three), false],
   ['skipped', { skipped: true }, all, false],
   ['left in the middle', { completionPercentage: 75 }, all, false],
 ])('chosen in the guide: three modules, %s', (_what, guide, expected, isSimple) => {

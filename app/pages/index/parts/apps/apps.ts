@@ -1,4 +1,4 @@
-import { type Component, computed, defineAsyncComponent, shallowRef } from 'vue'
+import { type Component, computed, shallowRef } from 'vue'
 import { complexityLevel, isOnboardingDone, type Onboarding } from '#core/onboarding'
 import { fieldsOf, listOf, lookUp } from '#core/value'
 import { type AppEntry, appEntries, appSettingsKey } from '@/marlo/config/entries'
@@ -93,5 +93,5 @@ export const openApp = ({ route }: AppEntry) => router.go(route)
 
 /** What apps tell of themselves: each feature's own folder holds its card, called by the app's id. */
 const files = import.meta.glob<Component>('../../../**/parts/apps-tab/*.vue', { import: 'default' })
-const cards = new Map(Object.entries(files).map(([file, load]) => [file.split('/').at(-1), defineAsyncComponent(load)]))
-export const cardOf = ({ id }: AppEntry) => cards.get(`${id}.vue`)
+const cards = new Map(Object.entries(files).map(([file, load]) => [file.split('/').at(-1), load]))
+export const loadCard = ({ id }: AppEntry) => cards.get(`${id}.vue`)?.()

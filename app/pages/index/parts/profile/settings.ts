@@ -13,7 +13,7 @@ import {
 } from '@/marlo/service/profile-settings'
 import { themeService } from '@/marlo/service/theme'
 import { useThemeStore } from '@/marlo/store/theme'
-import { toast } from '@/phone/feedback'
+import { complain, toast } from '@/phone/feedback'
 import { newest } from './newest'
 
 /** The user's settings as the server has them; until it answers, those that the device keeps. */
@@ -44,7 +44,7 @@ export function useSettings() {
     saved = saving
     void load() // waits for the save; what was being read before counts no more
     const isSaved = await saving
-    if (!isSaved) toast('保存失败')
+    if (!isSaved) complain('保存失败')
     return isSaved
   }
 

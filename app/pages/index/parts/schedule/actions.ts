@@ -33,8 +33,9 @@ export async function postpone({ id, quadrant }: ScheduleItem) {
 }
 
 export async function remove(item: ScheduleItem) {
-  if (await removeOne(item)) toast('删除成功', { icon: 'success' })
-  else complain('删除失败')
+  if (!(await removeOne(item))) complain('删除失败')
+  else if (isCourse(item)) toast('已从每一周的课表中删除，可在回收站恢复', { duration: 3000 })
+  else toast('删除成功', { icon: 'success' })
 }
 
 /** A point for each task, until the day has brought all that it may. */
@@ -53,7 +54,9 @@ export async function completeAll(items: ScheduleItem[]) {
 
 /** Answers `false` when the user thinks better of it. */
 export async function removeAll(items: ScheduleItem[]) {
-  const content = `确定要删除选中的 ${items.length} 项吗？`
+  const courses = items.filter(isCourse).length
+  const note = courses ? `其中 ${courses} 节课会从每一周的课表中删除，可在回收站恢复。` : ''
+  const content = `确定要删除选中的 ${items.length} 项吗？${note}`
   if (!(await dialog({ title: '确认删除', content, danger: true }))) return false
   const count = await writeAll(items, removeOne)
   const left = items.length - count

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { AgendaView } from '#core/agenda'
 import { courseToScheduleItem, isOn, moved, taskToScheduleItem, visibleItems } from '#core/agenda'
-import type { Day } from '#core/date'
+import { type Day, weekdayOf } from '#core/date'
 import type { Task } from '#core/task'
 import { today } from '@/marlo/helper/today'
 import { useScheduleStore } from '@/marlo/store/schedule'
@@ -57,15 +57,17 @@ export function useAgenda() {
     }
     return shown
   })
+  /** Courses are given each week, also in those that aren't looked at. */
+  const coursesOn = (day: Day) => courses.value.filter(({ date }) => weekdayOf(date) === weekdayOf(day)).length
+  const openTasks = computed(() => tasks.value.filter(task => !task.completed))
   const busyDays = computed(() => {
-    const open = items.value.filter(item => !item.completed)
-    const days = new Set(open.map(item => item.date))
-    const long = open.filter(item => item.endDate > item.date)
-    return { has: (day: Day) => days.has(day) || long.some(item => isOn(item, day)) }
+    const days = new Set(openTasks.value.map(task => task.date))
+    const long = openTasks.value.filter(task => task.endDate > task.date)
+    return { has: (day: Day) => coursesOn(day) > 0 || days.has(day) || long.some(task => isOn(task, day)) }
   })
   const leftToday = computed(() => {
     if (useTodoStore().isBeginning) return 0 // nobody knows yet
-    return items.value.filter(item => isOn(item, today.value) && !item.completed).length
+    return coursesOn(today.value) + openTasks.value.filter(task => isOn(task, today.value)).length
   })
 
   const isSorting = ref(false)

@@ -1,4 +1,4 @@
-import { reactive, ref, toRefs } from 'vue'
+import { reactive, ref, shallowRef, toRefs } from 'vue'
 import type { CustomDashboard } from '#core/dashboard'
 import type { Id } from '#core/value'
 import { copyOf, useUnsaved } from '@/marlo/page/unsaved'
@@ -9,19 +9,19 @@ type Form = Pick<CustomDashboard, 'name' | 'widgets'>
 /** The dashboard on screen: a new one, until it is first saved, or the one that the page's address names. */
 export function useDashboardForm(address: Id) {
   const id = ref(address)
-  let saved: Form = { name: '我的仪表板', widgets: [] }
-  const form = reactive(copyOf(saved))
+  const saved = shallowRef<Form>({ name: '我的仪表板', widgets: [] })
+  const form = reactive(copyOf(saved.value))
   const { changes, isTouched, begin, forget } = useUnsaved(() => form)
   if (!address) void begin()
 
-  const reset = () => Object.assign(form, copyOf({ name: saved.name, widgets: saved.widgets }))
+  const reset = () => Object.assign(form, copyOf({ name: saved.value.name, widgets: saved.value.widgets }))
 
   async function load() {
     if (!id.value || isTouched.value) return true
     const { find, fetchDetail } = useDashboardStore()
     const found = find(id.value) ?? (await fetchDetail(id.value))
     if (!found) return false
-    saved = found
+    saved.value = found
     reset()
     void begin(found) // it asks over the page
     return true
@@ -30,13 +30,13 @@ export function useDashboardForm(address: Id) {
   async function save() {
     const { create, update } = useDashboardStore()
     const record = id.value
-      ? await update({ ...copyOf(changes.value), id: id.value, before: saved })
+      ? await update({ ...copyOf(changes.value), id: id.value, before: saved.value })
       : await create(copyOf(form))
     if (!record) return false
     id.value = record.id
-    saved = record
+    saved.value = record
     void begin(record)
     return true
   }
-  return { ...toRefs(form), isTouched, load, save, reset, forget }
+  return { ...toRefs(form), saved, isTouched, load, save, reset, forget }
 }

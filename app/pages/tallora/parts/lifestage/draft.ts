@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
 import { normalizeWizard, wizardChoices } from '#core/lifestage'
-import { fieldsOf } from '#core/value'
+import { changedFields, fieldsOf, sameId } from '#core/value'
 import { useLifeStageStore } from '@/marlo/store/lifestage'
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/marlo/store/storage'
 
@@ -10,22 +10,24 @@ const key = 'tallora-lifestage-draft'
 export function useDraft() {
   const store = useLifeStageStore()
   const choices = computed(() => wizardChoices(store.wizardProgress))
-  /** Another one after each save, from whatever device. */
-  const version = computed(() => `${store.wizardProgress.transitionId} ${store.wizardProgress.updateTime}`)
-  /** What the last move saved. Its answer may never come: then the server's draft is known by this alone. */
-  let sent = ''
+  const written = computed(() => changedFields(store.toldProgress, choices.value))
 
   async function open() {
     const kept = fieldsOf(getStorageSync(key))
     if (!(await store.openWizard())) return false
-    if (kept.version === version.value || kept.sent === JSON.stringify(choices.value))
-      Object.assign(store.wizardProgress, wizardChoices(normalizeWizard(kept.choices)))
+    const { transitionId } = store.wizardProgress
+    // before the first answer it had no id; an older app kept all choices
+    if (!kept.transitionId || sameId(kept.transitionId, transitionId)) {
+      const left = fieldsOf(kept.written ?? kept.choices)
+      Object.assign(store.wizardProgress, wizardChoices(normalizeWizard({ ...store.wizardProgress, ...left })))
+    }
     return true
   }
-  watch([choices, version], () => {
-    if (store.wizardProgress.isCompleted) return removeStorageSync(key)
+  watch(written, () => {
+    const { transitionId, isCompleted } = store.wizardProgress
+    if (isCompleted) return removeStorageSync(key)
     try {
-      setStorageSync(key, { version: version.value, sent, choices: choices.value })
+      setStorageSync(key, { transitionId, written: written.value })
     } catch {} // a full device does without
   })
 
@@ -33,7 +35,6 @@ export function useDraft() {
     open,
     move(go: () => void) {
       go()
-      sent = JSON.stringify(choices.value)
       void store.saveWizardProgress(choices.value)
     },
   }

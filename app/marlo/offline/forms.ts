@@ -1,0 +1,52 @@
+// What is written in open forms, and left on the device as a draft: what was saved is one no more.
+import type { Change } from '#core/change'
+import { type Fields, fieldsOf, isEqual } from '#core/value'
+import { userChanged } from '@/marlo/seams'
+import type { Entry } from '@/phone/kept'
+
+export interface OpenForm {
+  /** Where its draft stands; '' as long as it keeps none. */
+  key(): string
+  /** The user goes on there with what he had left. */
+  isResumed(): boolean
+  /** What was changed in it. */
+  written(): Fields
+  /** It is being saved, and keeps no draft until more is written; answers what that would be. */
+  handOver(): unknown
+  /** It was sent as it stands, and nobody knows whether it arrived; or somebody has answered after all. */
+  sent(isUnanswered: boolean): void
+  /** The server has taken what was `written` then. The page may have been left before it answered. */
+  saved(written: Fields): void
+}
+export const openForms = new Set<OpenForm>()
+
+function* textsIn(value: unknown): Iterable<string> {
+  if (typeof value === 'string') yield value.trim()
+  else if (typeof value === 'object' && value) for (const inner of Object.values(value)) yield* textsIn(inner)
+}
+/** Whether data contain a text that was written in a form or, where none was, what was chosen there. */
+export function saysSomeOf(data: unknown, written: Fields) {
+  const saved = JSON.stringify(data) ?? ''
+  const texts = [...textsIn(written)].filter(Boolean)
+  const isChosen = ([name, value]: [string, unknown]) => isEqual(fieldsOf(data)[name], value)
+  const isThere = (text: string) => saved.includes(JSON.stringify(text).slice(1, -1))
+  return texts.length ? texts.some(isThere) : Object.entries(written).some(isChosen)
+}
+/** The forms of which this is saved. */
+export const formsOf = (data: unknown) => [...openForms].filter(form => form.key() && saysSomeOf(data, form.written()))
+
+/** By the change that took them along. */
+const handedOver = new Map<string, Entry[]>()
+userChanged.join(() => handedOver.clear())
+/** What the device's database forgets in the step that brings a change into the queue. */
+export function takeDrafts({ id, data }: Change & { id: string }): Entry[] {
+  const drafts = formsOf(data).map((form): Entry => [form.key(), form.handOver()])
+  if (drafts.length) handedOver.set(id, drafts)
+  return drafts.map(([key]) => [key, undefined])
+}
+/** It was refused: what was written is a draft again. */
+export function draftsBack(id: string): Entry[] {
+  const drafts = handedOver.get(id) ?? []
+  handedOver.delete(id)
+  return drafts
+}

@@ -1,0 +1,116 @@
+// What the server has taken or told since a list was last fetched. It lies over the list until that is fetched again.
+import { type Change, type DataType, type Layer, type QueuedChange, recordOf } from '#core/change'
+import type { Group } from '#core/group'
+import { type Fields, type Id, isEqual, sameId } from '#core/value'
+import { newId } from '@/marlo/helper/ids'
+import { signedInUser } from '@/marlo/session/session'
+import type { Entry } from '@/phone/kept'
+import { draftsBack } from './forms'
+import { callFromNowOn, tempIdsIn, withId } from './ids'
+import type { News } from './outbox'
+import * as outbox from './outbox'
+
+/**
+ * The server has a change: it waits no more, and becomes news. What names a record that got its id by this names it by that
+ * from now on. Without `isTaken` the server only told that its record is gone: then it is never sent again.
+ */
+export function noteTaken(change: QueuedChange, madeId?: Id, { isUrgent = true, isTaken = true } = {}) {
+  const former = formerId(change, madeId)
+  if (madeId && change.tempId) callFromNowOn(change.dataType, change.tempId, madeId)
+  if (madeId && former) callFromNowOn(change.dataType, former, madeId)
+  const isIts = (each: Layer) => former && each.dataType === change.dataType && sameId(each.data.id, former)
+  const named = <T extends Layer>(each: T): T => (isIts(each) ? { ...each, data: { ...each.data, id: madeId } } : each)
+
+  const waiting = outbox.edited(each => (each.id === change.id ? undefined : afterIt(named(each), change, madeId)))
+  const news = former ? outbox.news().map(each => newsNamed(each, named)) : outbox.news()
+  const taken = newsOf(change, madeId, isTaken)
+  draftsBack(change.id) // they aren't wanted back any more
+  void outbox.hasRoomFor([
+    ...waiting.entries,
+    outbox.takenOut(change), // also when its user has signed out meanwhile, and it isn't among those that wait
+    ...(former ? news.filter(isNamedAnew).map(asEntry) : []),
+    ...(signedInUser() === undefined ? [] : [asEntry(taken)]), // who has signed out leaves no texts here
+  ])
+  outbox.become({ changes: waiting.changes, news: [...news, taken] }, isUrgent)
+}
+const isNamedAnew = (each: News, i: number) => each !== outbox.news()[i]
+const asEntry = (each: News): Entry => [outbox.newsKey(each), each]
+const asRemoved = (each: News): Entry => [outbox.newsKey(each), undefined]
+
+/** A record that is made anew had an id, and may get another one: this is the old one, where they differ. */
+function formerId({ operation, data }: QueuedChange, madeId?: Id) {
+  const id = operation === 'create' ? (data.id as Id | undefined) : undefined
+  return madeId && id && !sameId(id, madeId) ? id : undefined
+}
+
+/** What becomes of a change that waits when another was taken; nothing, if the record that it names won't be made. */
+function afterIt(each: QueuedChange, { tempId, operation }: QueuedChange, madeId?: Id) {
+  if (!tempId || !tempIdsIn(each).includes(tempId)) return each
+  if (madeId) return withId(each, tempId, madeId)
+  return operation === 'create' ? each : undefined
+}
+
+function newsNamed(each: News, named: <T extends Layer>(each: T) => T): News {
+  const known = named(each)
+  return known === each || !each.sent ? known : { ...known, sent: named(each.sent) }
+}
+
+/** What lies over the list from now on. Only what was taken is sent again, should the server lose it. */
+function newsOf(change: QueuedChange, madeId: Id | undefined, isTaken: boolean): News {
+  const { id, tempId, dataType, operation, isEvent = false, createdAt, seen, former, group } = change
+  const isMade = operation === 'create' && madeId
+  const sent = isMade ? { ...change, data: { ...change.data, id: madeId } } : change
+  const named = tempId ? withId(change, tempId, madeId ?? '').data : change.data
+  return {
+    ...{ id, dataType, operation, isEvent, createdAt, at: outbox.moment() },
+    data: isMade ? { ...sent.data, tempId } : named,
+    ...(isTaken && { sent }),
+    ...(tempId && { tempId }),
+    ...(seen !== undefined && { seen }),
+    ...(former && { former }),
+    ...(group && { group }),
+  }
+}
+
+/** A record was read by itself: what was known of it before is old. */
+export function noteRead(dataType: DataType, record: Fields, askedAt: number) {
+  const news = outbox.news()
+  const isSame = (each: News) => each.dataType === dataType && recordOf(each as Change) === String(record.id)
+  if (news.some(each => isSame(each) && each.operation === 'read' && each.at > askedAt)) return
+  const old = news.filter(each => isSame(each) && each.at <= askedAt)
+  const read: News = { id: newId('read_'), dataType, operation: 'read', data: record, at: askedAt }
+  // what was taken may have to be sent again
+  const taken = old.filter(({ sent }) => sent).map(each => ({ ...each, isRead: true }))
+  const gone = old.filter(({ sent }) => !sent)
+  void outbox.hasRoomFor([...gone.map(asRemoved), ...[...taken, read].map(asEntry)])
+  const others = news.filter(each => !old.includes(each))
+  outbox.become({ news: [...others, ...taken, read].sort((a, b) => a.at - b.at) })
+}
+
+/**
+ * A list was fetched, one's own or what a group shares: it holds all that happened before it was asked for. Answers which
+ * keys its copy makes needless.
+ */
+export function dropToldBy(dataType: DataType, askedAt: number, group?: Group) {
+  const isOld = (each: News) => each.dataType === dataType && isEqual(each.group, group) && each.at <= askedAt
+  const old = outbox.news().filter(isOld)
+  outbox.become({ news: outbox.news().filter(each => !old.includes(each)) })
+  return old.map(outbox.newsKey)
+}
+
+const losses = new Map<DataType, number>()
+/** How often the server may have lost something of this kind, as far as the device has heard. */
+export const lossesOf = (dataType: DataType) => losses.get(dataType) ?? 0
+
+/**
+ * The server was started anew, perhaps from an older copy: what it had taken of a kind is sent once more, in its place
+ * among the rest. It counts once all the same.
+ */
+export function sendAgain(dataType: DataType) {
+  losses.set(dataType, lossesOf(dataType) + 1)
+  const taken = outbox.news().filter(each => each.dataType === dataType && each.sent)
+  if (!taken.length) return
+  outbox.become({ news: outbox.news().filter(each => !taken.includes(each)) })
+  const again = taken.map(({ sent }): QueuedChange => ({ ...sent!, status: 'pending', isAgain: true }))
+  void outbox.putBack(again, taken.map(asRemoved))
+}

@@ -1,0 +1,102 @@
+// A family's list on three phones, one of them in a tunnel for a while.
+import { expect, test } from 'vitest'
+import { listKeys } from '#core/storage-keys'
+import type { Id } from '#core/value'
+import { startWorld } from './device'
+
+const { person, device } = await startWorld()
+
+/** Someone with a phone of his own, and what he sees on it of what his family has to do. */
+async function member(name: string) {
+  const user = await person()
+  const phone = await device(name)
+  async function open() {
+    const app = await phone.open()
+    const { useFamilyStore } = await import('@/marlo/store/family')
+    const { useGroupTaskStore } = await import('@/marlo/store/groupTask')
+    const { kept } = await import('@/phone/kept')
+    const { family, tasks } = { family: () => useFamilyStore(), tasks: () => useGroupTaskStore() }
+    const list = () => tasks().listOf(family().group)
+    /** "买菜✓: 牛奶✓ 鸡蛋" */
+    const titles = () =>
+      list().map(task => {
+        const [title, ...steps] = [task, ...task.subtasks].map(each => each.title + (each.completed ? '✓' : ''))
+        return `${title}: ${steps.join(' ')}`
+      })
+    return {
+      ...app,
+      family,
+      titles,
+      /** As the page of its tasks does each time that it is shown. */
+      show: () => family().openFamily(tasks().openList).then(titles),
+      async tick(step: number) {
+        const { id, subtasks } = list()[0]!
+        const ticked = subtasks.map((each, i) => (i === step ? { ...each, completed: true } : each))
+        return tasks().update({ id, subtasks: ticked })
+      },
+      finish: () => tasks().update({ id: list()[0]!.id, status: 2 }),
+      copies: async () => JSON.stringify([...(await kept.read('part:'))]),
+      /** A list's copy, as an earlier version left it. */
+      leave: (userId: Id, name: string, records: object[]) =>
+        kept.write([
+          [listKeys(userId, name)[0], { version: 0, writtenAt: 1, parts: ['0'] }],
+          [`${listKeys(userId, name)[1]}0`, records],
+        ]),
+    }
+  }
+  const app = await open()
+  const session = await user.signIn()
+  app.signIn(session)
+  return { ...user, userId: session.userId, line: phone.line, app, open }
+}
+
+test('what is ticked in a tunnel shows there at once, and later everywhere', async () => {
+  const [mother, father, child] = [await member('mother'), await member('father'), await member('child')]
+  const { id: familyId, inviteCode } = (await mother.app.family().createFamily({ name: '家' }))!
+  for (const { app } of [father, child]) await app.family().acceptInvite(inviteCode)
+  const step = (title: string) => ({ title, completed: false, reminderTime: '' })
+  await mother.app.todo().createTask({ title: '买菜', familyId, subtasks: ['牛奶', '鸡蛋'].map(step) })
+  for (const { app } of [mother, father, child]) expect(await app.show()).toEqual(['买菜: 牛奶 鸡蛋'])
+
+  father.line.network = 'none'
+  expect(await father.app.tick(0)).toBe(true)
+  expect(father.app.titles()).toEqual(['买菜: 牛奶✓ 鸡蛋'])
+  const app = await father.open() // the phone was put away
+  expect(await app.show()).toEqual(['买菜: 牛奶✓ 鸡蛋'])
+  await app.tick(1)
+  await app.finish()
+  // meanwhile the mother thinks of something else
+  const { id, subtasks } = mother.app.todo().taskList[0]!
+  await mother.app.todo().updateTask({ id, subtasks: [...subtasks, step('面包')] })
+
+  father.line.network = 'wifi'
+  await app.settle()
+  for (const each of [mother.app, app, child.app]) await expect.poll(each.show).toEqual(['买菜✓: 牛奶✓ 鸡蛋✓ 面包'])
+  expect([app.todo().taskList, await father.tasks()]).toEqual([[], []])
+
+  // who is removed while he is in a tunnel changes nothing more, and keeps nothing
+  child.app.hide()
+  await expect.poll(child.app.copies).toContain('面包')
+  child.line.network = 'none'
+  await child.app.tick(2)
+  await mother.app.family().fetchFamilyMembers(familyId)
+  const { id: membership } = mother.app.family().currentFamilyMembers.at(-1)!
+  await mother.app.family().removeMember(familyId, membership)
+  child.line.network = 'wifi'
+  await child.app.settle()
+  expect(await child.app.show()).toEqual([])
+  child.app.hide()
+  await expect.poll(child.app.copies).not.toContain('面包')
+  expect(await mother.app.show()).toEqual(['买菜✓: 牛奶✓ 鸡蛋✓ 面包'])
+})
+
+test('what an earlier version kept of a family is there without a network', async () => {
+  const user = await member('old phone')
+  const task = { id: 9, title: '买菜', status: 0, subtasks: [], familyId: 5, userId: 1, sharedAs: 'member' }
+  await user.app.leave(user.userId, 'tallora-family-cache', [
+    { id: 5, family: { id: 5, name: '家' }, members: [], tasks: [task] },
+  ])
+  user.line.network = 'none'
+  const app = await user.open()
+  expect([await app.show(), app.family().currentFamily?.name]).toEqual([['买菜: '], '家'])
+})

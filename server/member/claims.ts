@@ -1,0 +1,60 @@
+// Who first proves that a number is his. A stranger may have registered it before: what he put into the account stays
+// until its user has said whose it is, and until then nobody reads along.
+import { declaredKinds } from '#core/kinds'
+import { sql } from '../database'
+import { wasMade } from '../firsts'
+import { groups, members } from '../groups'
+import { type AnyRecords, kinds } from '../kinds'
+import { raiseGroupsOf } from '../membership'
+import { houseOf, type Owner } from '../owner'
+import { forgetDevices, ownDevice } from './devices'
+import { endSessions } from './sessions'
+import { users } from './users'
+
+/** What is told of an account, by the words that count it. What devices keep says itself what it is called. */
+const words = new Map([
+  ...[...declaredKinds].map(([kind, { label, counter = '个' }]) => [kind, counter + label] as const),
+  ['address', '个收货地址'],
+  ['order', '个订单'],
+])
+
+/** What a new user finds is nobody's, as long as he hasn't touched it. */
+const isWritten = (user: Owner, { kind }: AnyRecords) =>
+  wasMade(user, kind) ? sql`updateTime <> createTime` : sql`TRUE`
+
+const groupsOf = (user: Owner) => {
+  const ids = members.find(houseOf(user), { userId: user.id }).map(({ groupId }) => groupId)
+  return groups.find(houseOf(user), { id: ids })
+}
+
+/** What is in an account: "12个事项", "家庭“我们”". */
+export function contentsOf(user: Owner): string[] {
+  const records = [...words].flatMap(([name, word]) => {
+    const kind = kinds.get(name)!
+    const count = kind.count(user, isWritten(user, kind))
+    return count ? [count + word] : []
+  })
+  return [...records, ...groupsOf(user).map(({ type, name }) => `${type === 'family' ? '家庭' : '团队'}“${name}”`)]
+}
+
+/**
+ * A code that was sent to its number has come back. If it is the first one, all who were signed in go, and their devices
+ * count for nothing any more; answers whether that was so. On a device of his own nobody is asked whose the account is.
+ */
+export function proveNumber(house: Owner, id: number, device: string): boolean {
+  const account = users.get(house, id)
+  if (account.proven) return false
+  const user = { ...house, id }
+  const isUnsure = !ownDevice(house, device, account) && contentsOf(user).length > 0
+  users.update(house, id, { proven: true, isUnsure })
+  if (isUnsure) raiseGroupsOf(user)
+  endSessions(house, id)
+  forgetDevices(house, id)
+  return true
+}
+
+/** All of it is his, and those with whom he shares it see it again. */
+export function keepAll(user: Owner) {
+  users.update(houseOf(user), user.id, { isUnsure: false })
+  raiseGroupsOf(user)
+}

@@ -1,0 +1,115 @@
+// How records go, and come back: into the trash and out of it. Parts go and come with their whole.
+
+import { verdict } from '#core/change'
+import { trashCodeOf } from '#core/kinds'
+import { type Fields, type Id, idOf } from '#core/value'
+import { sql } from './database'
+import { anything, Field, id, type Shape, text } from './fields'
+import { entryWith, hide, kindsWith, show } from './hidden'
+import { kinds, type Removed, type Row } from './kinds'
+import type { Owner } from './owner'
+import { missing, refuse } from './refusal'
+import { quoted, tempId } from './rows'
+import { Writes } from './writes'
+
+/** A number, or the name of a newer kind. */
+const kindCode = new Field<Id>('INTEGER', value => idOf(value) || undefined, 0)
+/** What the trash keeps of a deletion. */
+export const trashFields = {
+  dataType: kindCode,
+  dataTitle: text(100),
+  rows: anything(Infinity),
+  /** Which one deleted it: that one knew all that it had written there before. */
+  device: text(100),
+  /** By these ids the deleted record is asked for. */
+  recordId: id,
+  tempId,
+}
+type Deletion = Row<typeof trashFields>
+
+/** The trash: a kind of records itself, and so declared in `records`. */
+const trash = () => kinds.get('trash') as unknown as Writes<typeof trashFields>
+
+/** A record as it was when it was deleted. An encrypted one lies in the trash as one sealed text. */
+const opened = (owner: Owner, { sealed, ...row }: Fields): Fields =>
+  sealed ? { ...row, ...owner.db.vault.open(String(sealed)) } : row
+
+/** What a list of the trash calls it. An encrypted record's own title stands nowhere else. */
+export function deletedTitle(owner: Owner, { rows, dataTitle }: Deletion) {
+  const [first] = rows as Removed[]
+  const isReadable = first?.row.sealed && owner.db.vault.hasKey
+  return (isReadable && kinds.get(first.kind)?.titleOf(opened(owner, first.row))) || dataTitle
+}
+
+/** The deletion in which a record went, by itself or as a part of another one. */
+export const deletionOf = (owner: Owner, kind: string, id: number) =>
+  trash().first(owner, { dataType: trashCodeOf(kind), recordId: id })?.id ?? entryWith(owner, kind, id)
+
+/** Puts a deleted record back where it was, with its parts. */
+export function restore(owner: Owner, entry: number) {
+  const { db } = owner
+  const { rows } = trash().first(owner, { id: entry }) ?? refuse(missing, verdict.gone)
+  // what was deleted until January 2027 has its parts among them
+  for (const [i, { kind, row }] of (rows as Removed[]).entries()) {
+    const whole = opened(owner, row)
+    const records = kinds.get(kind)
+    records?.insert(owner, i ? whole : records.placed(owner, whole))
+  }
+  const parts = kindsWith(db, entry)
+  for (const kind of parts) kind.tellOfParts(owner, entry, false)
+  show(db, entry)
+  for (const kind of parts) kind.checkNumber(owner)
+  return trash().removeForGood(owner, entry)
+}
+
+export class Removals<S extends Shape> extends Writes<S> {
+  /** What the trash calls it. */
+  titleOf(row: Fields) {
+    return (this.options.title?.(row as Row<S>) ?? String(row.title ?? row.name ?? '')).slice(0, 100)
+  }
+
+  /** Puts a record into the trash, with its parts. */
+  protected throwAway(owner: Owner, id: number): true {
+    const { encrypted } = this.options
+    const { db, device } = owner
+    const row = this.get(owner, id)
+    const kept = { ...(encrypted ? { id, sealed: db.vault.seal(row) } : row), written: this.signaturesOf(owner, id) }
+    const entry = trash().create(owner, {
+      dataType: trashCodeOf(this.kind),
+      dataTitle: encrypted ?? this.titleOf(row),
+      rows: [{ kind: this.kind, row: kept }],
+      device: device?.id ?? '',
+      recordId: id,
+      tempId: encrypted ? '' : (row.tempId ?? ''),
+    })
+    this.takeParts(owner, [id], (kind, ids) => hide(db, entry, kind, ids))
+    for (const kind of kindsWith(db, entry)) kind.tellOfParts(owner, entry, true)
+    // the last to go: by it others hear of its parts
+    db.run(sql`DELETE FROM ${this.table} WHERE id = ${id}`)
+    return true
+  }
+
+  /**
+   * Deletes a record with its parts. What devices write offline waits in the trash; what is written online does so only
+   * where its user deletes it himself, and has written in it: see `device.remove`.
+   */
+  remove(owner: Owner, id: number): true {
+    return this.options.offline ? this.throwAway(owner, id) : this.removeForGood(owner, id)
+  }
+
+  /** A record that lies in the trash, and which entry there holds it. */
+  protected deleted(owner: Owner, name: 'recordId' | 'tempId', value: Id) {
+    if (!value) return undefined
+    const found = trash().first(owner, sql`dataType = ${trashCodeOf(this.kind)} AND ${quoted(name)} = ${value}`)
+    return found && { entry: found.id, device: found.device, row: opened(owner, (found.rows as Removed[])[0]!.row) }
+  }
+
+  /**
+   * Brings a record back, if it lies in the trash. A new part does so only where another device deleted its whole: what
+   * this one deletes knows all that it had written there.
+   */
+  recall(owner: Owner, id: number, isForPart = false) {
+    const deleted = !this.first(owner, sql`id = ${id}`) && this.deleted(owner, 'recordId', id)
+    if (deleted && !(isForPart && deleted.device === (owner.device?.id ?? ''))) restore(owner, deleted.entry)
+  }
+}

@@ -1,0 +1,148 @@
+// How the server writes records: it knows whose record it has in hand, and how that is now. Devices don't, and write by
+// `forDevices`.
+import type { Replaced } from '#core/change'
+import type { DateTime } from '#core/date'
+import type { Fields } from '#core/value'
+import { Copies } from './copies'
+import { sql } from './database'
+import type { Shape, Values } from './fields'
+import { kinds, type Row } from './kinds'
+import { type Signatures, sign, signaturesOf, versionAt } from './newer'
+import type { Owner } from './owner'
+import { Parts } from './parts'
+import { missing, refuse } from './refusal'
+import { hasAsMany } from './room'
+import { quoted } from './rows'
+import type { Sent } from './sent'
+
+/** Of a kind that doesn't say how many one may own: some thirty a day for ten years. */
+const usualMost = 100_000
+/** What everybody sees is a little of each. */
+const mostPublic = 100
+
+export class Writes<S extends Shape> extends Parts<S> {
+  protected readonly isShownToAll = this.options.shared?.with?.isPublic === true
+  private readonly publicFlag = this.options.shared?.with?.flag
+  readonly most = this.options.most ?? (this.isShownToAll && !this.publicFlag ? mostPublic : usualMost)
+  private readonly copies = new Copies(this.kind, this.fields, this.declared.copies)
+
+  /** The owner's record with this id; one that isn't there, or is someone else's, ends the request. */
+  get(owner: Owner, id: number): Row<S> {
+    return this.first(owner, sql`id = ${id}`) ?? refuse(missing)
+  }
+
+  /** Who wrote which field of a record when. */
+  signaturesOf(owner: Owner, id: number): Signatures {
+    return this.holdsTexts ? signaturesOf(owner, this.table, id) : {}
+  }
+
+  /** Refuses what is more than one may own. */
+  checkNumber(owner: Owner, more = 0) {
+    const most = this.most - more
+    // parts in the trash don't count: to leave them out takes longer
+    if (hasAsMany(owner, this.kind, most + 1) && this.count(owner) > most)
+      refuse(`这类记录最多 ${this.most} 条，请先删除一些`)
+  }
+
+  /**
+   * The marks by which others see a record, as far as its owner may set them. Who asks for one too many is refused; a record
+   * that comes back, from the trash say, loses that mark and is kept.
+   */
+  private allowedMarks(owner: Owner, now: Fields, before: Fields | undefined, isAsked: boolean): Fields {
+    const marks = { ...this.audience?.allowedMarks?.(owner, now, before, this.kind, isAsked) }
+    const flag = this.publicFlag
+    if (!flag || !now[flag] || before?.[flag]) return marks
+    if (this.count(owner, sql`${quoted(flag)} = 1`) < mostPublic) return marks
+    return isAsked ? refuse(`最多公开 ${mostPublic} 个`) : { ...marks, [flag]: false }
+  }
+
+  /** Writes a whole record as it stands: a new one, or one that comes back from the trash, a backup or a device. */
+  insert(owner: Owner, told: Fields, isNew = false) {
+    this.checkNumber(owner, 1)
+    const row = { ...told, ...this.allowedMarks(owner, told, undefined, isNew) }
+    if (isNew) Object.assign(row, this.options.derive?.(owner, row as Row<S>, undefined))
+    const { lastInsertRowid } = owner.db.run(
+      sql`INSERT INTO ${this.table} (id, owner, ${this.kept}) VALUES (${row.id ?? null}, ${owner.id}, ${this.encode(row)})`,
+    )
+    return Number(lastInsertRowid)
+  }
+
+  /** What is worth something has its times in milliseconds, all else as the user's clock shows them. */
+  private nowOf({ at, now }: Owner) {
+    return (this.options.isValued ? at : now) as DateTime
+  }
+
+  /** Makes a record of what is given, and answers its id: a new one, or that which a lost state had given it. */
+  create(owner: Owner, values: Sent<S>, lostId?: number): number {
+    const { createTime, tempId } = values
+    const now = this.nowOf(owner)
+    const row: Fields = {
+      id: lostId,
+      // written without a network, and sent later
+      createTime: createTime && createTime < now ? createTime : now,
+      updateTime: now,
+      version: versionAt(owner),
+      tempId,
+    }
+    for (const [name, field] of Object.entries(this.fields))
+      row[name] = values[name] ?? field.read(values[name], owner.zone)
+    Object.assign(row, this.copies.for(owner, row))
+    this.checkPlace(owner, row)
+    // another device may make the same one, or still hold it as it was, and say something else in it
+    if (this.declared.one || lostId) row.written = sign(owner, {}, Object.keys(this.fields), Number(row.version))
+    return this.insert(owner, row, true)
+  }
+
+  /** Of kinds that each owner has one record of: that one, made when it is first asked for. */
+  own(owner: Owner): Row<S> {
+    return this.first(owner) ?? this.get(owner, this.create(owner, {}))
+  }
+
+  /** The record as it will be with these values, if it may be so. */
+  private changed(owner: Owner, before: Row<S>, values: Fields, replaced?: Replaced[] | null): Row<S> {
+    const now: Row<S> = { ...before, ...values, ...this.copies.for(owner, values), updateTime: this.nowOf(owner) }
+    if (replaced !== undefined) now.replaced = replaced
+    Object.assign(now, this.allowedMarks(owner, now, before, true))
+    this.checkPlace(owner, now, before)
+    return Object.assign(now, this.options.derive?.(owner, now, before))
+  }
+
+  /** Changes what is given and keeps the rest. What repeats the record, or lies in it, follows. */
+  update(owner: Owner, id: number, values: Partial<Values<S>>, replaced?: Replaced[] | null): Row<S> {
+    const before = this.get(owner, id)
+    const given = Object.fromEntries(
+      Object.entries(values).filter(([name, value]) => name in this.fields && value !== undefined),
+    )
+    const now = this.changed(owner, before, given, replaced)
+    const version = versionAt(owner, before.version)
+    if (this.options.offline) now.version = version
+    const written =
+      this.holdsTexts && sign(owner, this.signaturesOf(owner, id), Object.keys(given), owner.device?.version ?? version)
+    owner.db.run(sql`UPDATE ${this.table} SET (${this.kept}) = (${this.encode({ ...now, written })}) WHERE id = ${id}`)
+    for (const kind of kinds.values()) kind.renewCopies(owner, this.kind, before, now)
+    this.takeAlong(owner, now, before)
+    return now
+  }
+
+  /** A record of another kind has changed: those here that repeat something of it say the same again. */
+  renewCopies(owner: Owner, kind: string, before: Fields, now: Fields) {
+    this.copies.renew(owner, kind, before, now)
+  }
+
+  /** Where a record goes, those that lie in it go too: a page into another space, with the pages under it. */
+  private takeAlong(owner: Owner, now: Row<S>, before: Row<S>) {
+    const moved = this.wholes.filter(name => now[name] !== before[name])
+    if (!moved.length) return
+    const to = Object.fromEntries(moved.map(name => [name, now[name]])) as Partial<Values<S>>
+    for (const { id } of this.lyingIn(owner, now.id)) this.update(owner, id, to)
+  }
+
+  /** Deletes a record with its parts, past the trash. */
+  removeForGood(owner: Owner, id: number): true {
+    const remove = (kind: string, ids: number[]) =>
+      void owner.db.run(sql`DELETE FROM ${quoted(kind)} WHERE id IN ${ids}`)
+    this.takeParts(owner, [this.get(owner, id).id], remove)
+    remove(this.kind, [id])
+    return true
+  }
+}
