@@ -97,6 +97,11 @@ export class Removals<S extends Shape> extends Writes<S> {
     return this.options.offline ? this.throwAway(owner, id) : this.removeForGood(owner, id)
   }
 
+  /** Deletes many, one in each of a call's `steps`: others come in between, and may have deleted some. */
+  *removals(owner: Owner, ids: Iterable<number>) {
+    for (const id of ids) yield () => this.first(owner, sql`id = ${id}`) && this.remove(owner, id)
+  }
+
   /** A record that lies in the trash, and which entry there holds it. */
   protected deleted(owner: Owner, name: 'recordId' | 'tempId', value: Id) {
     if (!value) return undefined

@@ -48,8 +48,9 @@ export default routes(
       run: ({ user, body }) => unmark(user, footprints, body.spuIds),
     },
     'DELETE /clean': {
-      run({ user }) {
-        for (const { id } of footprints.find(user)) footprints.remove(user, id)
+      prepare: async ({ user, steps }) => {
+        await steps(footprints.removals(user, footprints.ids(user)))
+        return () => true
       },
     },
   }),

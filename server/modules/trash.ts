@@ -19,7 +19,7 @@ const about = (user: Owner, entry: ReturnType<typeof trash.get>) => ({
 
 /** What somebody deletes for good is gone when he is answered; what has outlived its days, a minute later. */
 function* removing(user: Owner, entries: Iterable<number>) {
-  for (const id of entries) yield () => trash.first(user, { id }) && trash.remove(user, id)
+  yield* trash.removals(user, entries)
   yield* erase(user.db)
 }
 due('trash', ({ db }) => erase(db))
@@ -59,10 +59,7 @@ export default routes('/tallora/trash', {
   'DELETE /cleanup': {
     prepare: async ({ user, steps }) => {
       const last = addDays(user.today, -trashDays) + user.now.slice(10)
-      function* outlived() {
-        for (const { id } of trash.each(user, sql`createTime <= ${last}`)) yield id
-      }
-      await steps(removing(user, outlived()))
+      await steps(removing(user, trash.ids(user, sql`createTime <= ${last}`)))
       return () => true
     },
   },

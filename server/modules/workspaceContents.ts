@@ -111,7 +111,10 @@ export default routes(
     'GET /list-by-workspace': { query: { workspaceId: id }, run: ({ user, query }) => activities.each(user, query) },
     'DELETE /clear': {
       query: { workspaceId: id },
-      run: ({ user, query }) => activities.find(user, query).every(({ id }) => activities.remove(user, id)),
+      prepare: async ({ user, query, steps }) => {
+        await steps(activities.removals(user, activities.ids(user, query)))
+        return () => true
+      },
     },
   }),
   routes('/template', templates.crud, {
