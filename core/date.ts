@@ -70,7 +70,9 @@ export function toDateTimeString(value: unknown): DateTime {
 }
 
 /** Counted on the calendar, so that days of 23 or 25 hours change nothing; NaN when one of them is no day. */
-export const daysBetween = (from: Day, to: Day) => (Date.parse(to) - Date.parse(from)) / msPerDay
+export const daysBetween = (from: Day, to: Day) => dayNumber(to) - dayNumber(from)
+/** For thousands of days: numbers are compared, and gone along, far quicker than texts. */
+export const dayNumber = (day: Day) => Date.parse(day) / msPerDay
 
 /** What UTC's clocks show; '' where there is no such time. */
 function utcText(at: number): DateTime {

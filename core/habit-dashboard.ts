@@ -59,18 +59,33 @@ export function habitDashboard(
   today: Day,
 ): HabitDashboardStats {
   const ofHabits = new Map(groupBy(checkIns, ({ habitId }) => String(habitId)))
-  const habits = all.map(habit => ({ ...habit, days: keptDays(habit.id, ofHabits.get(String(habit.id)) ?? []) }))
+  const habits = all.map(habit => ({
+    ...habit,
+    checkInDates: keptDays(habit.id, ofHabits.get(String(habit.id)) ?? []),
+  }))
+  const moods = checkIns.flatMap(({ mood }) => mood || [])
+  return dashboardOf(habits, moods, today)
+}
+
+/** The same, where the days of each habit are known: years of check-ins take a while to sort out. */
+export function dashboardOf(
+  habits: readonly (Counted & Pick<Habit, 'checkInDates'>)[],
+  moods: readonly number[],
+  today: Day,
+): HabitDashboardStats {
   const monday = mondayOf(today)
-  const allDays = habits.flatMap(habit => habit.days)
-  const since = (first: Day, days = allDays) => days.filter(day => day >= first).length
+  const firstOfMonth = `${today.slice(0, 7)}-01`
+  const allDays = habits.flatMap(habit => habit.checkInDates)
+  const recent = allDays.filter(day => day >= monday || day >= firstOfMonth)
+  const since = (first: Day, days = recent) => days.filter(day => day >= first).length
   const active = habits.filter(({ status }) => status === 'active')
-  const kept = active.map(({ days }) => since(monday, [...days]))
+  const kept = active.map(({ checkInDates }) => since(monday, checkInDates))
   // whoever goes on with one whose time is over has kept all that it asks for
   const due = active.map((habit, i) => dueThisWeek(habit, today) || kept[i]!)
   const done = due.map((days, i) => Math.min(days, kept[i]!))
   const sum = (numbers: number[]) => numbers.reduce((all, number) => all + number, 0)
-  const streaks = habits.map(({ id, title, days, frequency }) => {
-    const { currentStreak } = checkInFigures(days, today, frequency)
+  const streaks = habits.map(({ id, title, checkInDates, frequency }) => {
+    const { currentStreak } = checkInFigures(checkInDates, today, frequency)
     const unit = streakUnit({ frequency })
     return {
       habitId: id,
@@ -86,10 +101,10 @@ export function habitDashboard(
     todayCompletions: since(today),
     weekCompletionRate: sum(due) ? Math.round((sum(done) / sum(due)) * 1000) / 10 : 0,
     weekCompletions: since(monday),
-    monthCompletions: since(`${today.slice(0, 7)}-01`),
-    totalCompletions: since(''),
+    monthCompletions: since(firstOfMonth),
+    totalCompletions: allDays.length,
     dailyCompletions: Array.from({ length: 7 }, (_, i) => since(addDays(monday, i)) - since(addDays(monday, i + 1))),
     topStreakHabit: longest?.streakDays ? longest : null,
-    moodSummary: summaryOf(checkIns.flatMap(({ mood }) => mood || [])),
+    moodSummary: summaryOf(moods),
   }
 }

@@ -2,7 +2,7 @@ import {
   addDays,
   type DateTime,
   type Day,
-  daysBetween,
+  dayNumber,
   mondayOf,
   toDateString,
   toDateTimeString,
@@ -263,17 +263,19 @@ export function isWeekDone(frequency: number, days: readonly Day[], today: Day) 
 }
 
 /** Days in a row up to today, or Mondays, `step` days apart. A today that is still open breaks nothing. */
-export function streakOn(today: Day, days: ReadonlySet<Day>, step = 1) {
+export function streakOn(today: Day, days: readonly Day[], step = 1) {
+  const kept = new Set(days.map(dayNumber))
+  const last = dayNumber(today)
   let before = 0
-  while (before < longestWalk && days.has(addDays(today, -step * (1 + before)))) before++
-  return before + (days.has(today) ? 1 : 0)
+  while (before < longestWalk && kept.has(last - step * (1 + before))) before++
+  return before + (kept.has(last) ? 1 : 0)
 }
 
 /** Of days in their order. */
 export function longestStreak(days: readonly Day[], step = 1) {
-  let [longest, run, last] = [0, 0, '']
-  for (const day of days) {
-    run = last && daysBetween(last, day) === step ? run + 1 : 1
+  let [longest, run, last] = [0, 0, Number.NaN]
+  for (const day of days.map(dayNumber)) {
+    run = day - last === step ? run + 1 : 1
     longest = Math.max(longest, run)
     last = day
   }
@@ -283,9 +285,9 @@ export function longestStreak(days: readonly Day[], step = 1) {
 /** Of a habit that is for some days of each week the streaks count weeks: the Mondays of those with enough check-ins. */
 function streaksOf(days: readonly Day[], today: Day, frequency: number) {
   const enough = ticksAWeek(frequency)
-  if (!enough) return { currentStreak: streakOn(today, new Set(days)), longestStreak: longestStreak(days) }
+  if (!enough) return { currentStreak: streakOn(today, days), longestStreak: longestStreak(days) }
   const weeks = groupBy(days, mondayOf).flatMap(([monday, its]) => (its.length >= enough ? monday : []))
-  return { currentStreak: streakOn(mondayOf(today), new Set(weeks), 7), longestStreak: longestStreak(weeks, 7) }
+  return { currentStreak: streakOn(mondayOf(today), weeks, 7), longestStreak: longestStreak(weeks, 7) }
 }
 /** What its streaks count, and how many days that is. */
 export const streakUnit = ({ frequency }: Pick<Habit, 'frequency'>) =>

@@ -160,7 +160,7 @@ function brokenStreaks({ habits, checkIns }: LookedAt, today: Day): HabitAnomaly
     const days = (daysOf.get(String(id)) ?? []).map(({ day }) => day).sort()
     const last = days.at(-1)
     const missed = last ? daysBetween(last, today) - 1 : 0
-    const kept = last ? streakOn(last, new Set(days)) : 0
+    const kept = last ? streakOn(last, days) : 0
     if (!last || missed < 1 || missed >= span || kept < streak) return []
     return {
       goalId: id,

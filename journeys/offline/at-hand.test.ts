@@ -7,7 +7,7 @@ const { person, open, line } = await startWorld()
 test('a new phone gets all lists by itself, one after the other and once', async () => {
   const user = await person()
   const { setTimeout: usual } = globalThis
-  const hurried = (work: () => void, ms = 0) => usual(work, ms > 1000 && ms < 2000 ? ms / 50 : ms)
+  const hurried = (work: () => void, ms = 0) => usual(work, ms >= 1000 && ms <= 5000 ? ms / 50 : ms)
   const spy = vi.spyOn(globalThis, 'setTimeout').mockImplementation(hurried as typeof setTimeout)
   onTestFinished(() => spy.mockRestore())
   const start = async (before = async () => {}) => {

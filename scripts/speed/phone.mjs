@@ -38,7 +38,7 @@ export async function startPhones(address) {
         if (request.url.includes('/member/user/get')) traffic.userAsked++
       })
       devtools.on('Network.loadingFinished', ({ encodedDataLength }) => (traffic.bytes += encodedDataLength))
-      await devtools.send('Network.enable')
+      await devtools.send('Network.enable', { maxResourceBufferSize: 1 }) // keeping answers to look at would hold up the app
       await devtools.send('Network.emulateNetworkConditions', slowed)
       await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
       await page.goto(`${address}/#${route}`, { waitUntil: 'commit' })

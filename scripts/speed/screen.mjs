@@ -24,8 +24,16 @@ export async function watchScreen([tap, end]) {
   }
 
   const touched = []
+  /** Vue marks places by what nobody sees. A tip for newcomers lies over the page. */
+  const isSeen = node =>
+    node.nodeType === Node.ELEMENT_NODE
+      ? !node.closest('.van-overlay, .van-popup')
+      : node.nodeType === Node.TEXT_NODE && node.textContent
   const changes = new MutationObserver(records => {
-    touched.push(...records.flatMap(({ target, addedNodes }) => (addedNodes.length ? [...addedNodes] : [target])))
+    for (const { target, addedNodes, removedNodes } of records) {
+      touched.push(...[...addedNodes].filter(isSeen))
+      if (!addedNodes.length && (!removedNodes.length || [...removedNodes].some(isSeen))) touched.push(target)
+    }
     if (isDue) return
     isDue = true
     requestAnimationFrame(() => {
@@ -45,6 +53,7 @@ export async function watchScreen([tap, end]) {
   })
   busy.observe({ type: 'longtask' })
   changes.observe(document.querySelector('.pages') ?? document, { childList: true, characterData: true, subtree: true })
+  document.dispatchEvent(new PointerEvent('pointerdown'))
   if (tap.startsWith('/')) location.hash = tap
   else [...document.querySelectorAll('button')].find(button => button.textContent.includes(tap)).click()
   const isThere = () => (end ? document.querySelector('.layers').textContent.includes(end) : onTop() !== left)
@@ -54,7 +63,7 @@ export async function watchScreen([tap, end]) {
   const isGoingOn = () => {
     const now = performance.now()
     // a clock that ticks never rests
-    return now - start < 1200 || ((now - changed < 800 || isLoading()) && now - start < 15_000)
+    return now - start < 2000 || ((now - changed < 800 || isLoading()) && now - start < 15_000)
   }
   do await new Promise(done => setTimeout(done, 100))
   while (isGoingOn())

@@ -36,15 +36,19 @@ test('a task comes back as it was sent, and keeps what an update leaves out', as
   expect(again).toEqual({ ...task, version: expect.any(Number) })
 })
 
-test('a device that holds no list yet gets a screen of what is due first', async () => {
+test('a device that holds no list yet gets a screen of what is due first, and how many are left for today', async () => {
   const ben = await person()
+  await ben('POST /tallora/schedule/create', { courseName: '高数', weekDay: 5, startTime: '08:00', endTime: '09:40' })
+  const days = [['2027-01-01'], ['2026-12-30', '2027-01-01'], ['2026-12-30', '2026-12-31'], ['2027-01-02'], ['']]
+  for (const [day, endDate = ''] of days)
+    await make({ title: '今天？', dueDate: day && `${day}T20:00:00`, endDate }, ben)
   for (let i = 0; i < 18; i++)
     await make({ title: `${i}`, ...(i % 5 && { dueDate: `2027-01-${28 - (i >> 1)}T08:00:00` }) }, ben)
   const { data: list } = await ben<Fields[]>('GET /tallora/task/list')
   await ben(`PUT /tallora/task/status?id=${list[0]!.id}&status=2`)
   const first = firstDue((await ben<Fields[]>('GET /tallora/task/list')).data)
   expect(first).toHaveLength(firstScreen)
-  expect((await ben('GET /tallora/task/first')).data).toEqual(first)
+  expect((await ben('GET /tallora/task/first')).data).toEqual({ list: first, leftToday: 3 })
 })
 
 test('tasks are ticked one by one and together; the time stays', async () => {

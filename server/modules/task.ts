@@ -1,4 +1,5 @@
 import { isTempId } from '#core/change'
+import { addDays, weekdayOf } from '#core/date'
 import { keptReminder, leadOf } from '#core/lead'
 import { assignedNotice, repeatedReminders, taskReminders } from '#core/reminder'
 import { followTick, seriesFields } from '#core/repeat'
@@ -18,6 +19,7 @@ import { heardAt, mostNotices, reminds } from '../reminders'
 import { asGuest } from '../room'
 import { routes } from '../routes'
 import { notice } from './notification'
+import { courses } from './schedule'
 
 const { status } = taskFields
 
@@ -257,13 +259,20 @@ action('add_tag', { tags: taskPlan.tags.required }, (user, { tags }, trigger) =>
 })
 
 export default routes('/tallora/task', tasks.crud, {
-  /** What a device shows first that holds no list yet: the same as the app finds in its copy (`firstDue`). */
+  /**
+   * What a device shows first that holds no list yet: the same as the app finds in its copy (`firstDue`), and how many
+   * tasks and lessons are left for today.
+   */
   'GET /first': {
-    run: ({ user }) =>
-      tasks.find(user, sql`status <> ${taskStatus.done} AND dueDate > ''`, {
-        order: sql`dueDate, id DESC`,
-        limit: firstScreen,
-      }),
+    run({ user }) {
+      const isDue = sql`status <> ${taskStatus.done} AND dueDate > ''`
+      const isOn = sql`dueDate < ${addDays(user.today, 1)} AND coalesce(nullif(endDate, ''), dueDate) >= ${user.today}`
+      return {
+        list: tasks.find(user, isDue, { order: sql`dueDate, id DESC`, limit: firstScreen }),
+        leftToday:
+          tasks.count(user, sql`${isDue} AND ${isOn}`) + courses.count(user, { weekDay: weekdayOf(user.today) }),
+      }
+    },
   },
   'PUT /status': {
     query: { id, status, next: text(100) },

@@ -30,13 +30,15 @@ const soon = 1000
 /** Copies that have changed. They are written soon, or when the user leaves the app, which may be closed then. */
 const unwritten = new Set<() => Promise<void>>()
 let timer: ReturnType<typeof setTimeout> | undefined
-function flush() {
+/** Writes them now. */
+export async function writeCopies() {
   clearTimeout(timer)
   timer = undefined
-  for (const write of unwritten) void write()
+  const writes = [...unwritten]
   unwritten.clear()
+  await Promise.all(writes.map(write => write()))
 }
-onAppHide(flush)
+onAppHide(() => void writeCopies())
 userChanged.join(() => unwritten.clear())
 
 const idAt = (records: readonly unknown[], i = 0) => idOf(fieldsOf(records[i]).id)
@@ -120,7 +122,7 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
   }
   function save() {
     unwritten.add(write)
-    timer ??= setTimeout(flush, soon)
+    timer ??= setTimeout(writeCopies, soon)
   }
   return { read, save }
 }

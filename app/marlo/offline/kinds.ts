@@ -54,7 +54,7 @@ export interface KnownKind {
   /** Nobody answered when it was last asked for: what is new in it was never told. */
   isBehind(): boolean
   /** Fetches it, or takes what the device holds; `false` when neither is to be had. */
-  open(): Promise<boolean>
+  open(options?: CallOptions): Promise<boolean>
   /** The record as it is shown, by any of its ids. */
   find(id: Id): ({ id: Id } & object) | undefined
   /** One that was deleted here, by itself or with its whole: as it was. */

@@ -1,7 +1,18 @@
 // How a list follows the server, which tells what has changed in it since it was last asked for.
 import { ref } from 'vue'
 import { type Change, type Gap, recordOf, type SyncState } from '#core/change'
-import { type Envelope, type Fields, fieldsOf, type Id, isOk, listOf, rowsOf, sameId, toNumber } from '#core/value'
+import {
+  type Envelope,
+  type Fields,
+  fieldsOf,
+  type Id,
+  isOk,
+  isRecord,
+  listOf,
+  rowsOf,
+  sameId,
+  toNumber,
+} from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import type { Kind } from './kinds'
 import { type OpenedList, recordsIn } from './list-opened'
@@ -14,7 +25,7 @@ import { tellReplaced } from './versions'
 /** `isLeft`: an answer may come when someone else has signed in. */
 export function fetchedList<Clean extends { id: Id }>(
   { dataType, calls }: Kind<Clean>,
-  { told, isBeginning, query, isWhole, news, waiting, order, saved, list }: ShownList<Clean>,
+  { told, isBeginning, query, isWhole, news, waiting, order, saved, clean, list }: ShownList<Clean>,
   { version, untold, isKnown, replace, prepare, needless, save, open }: OpenedList<Clean>,
   isLeft: () => boolean,
 ) {
@@ -74,7 +85,8 @@ export function fetchedList<Clean extends { id: Id }>(
       const askedAt = outbox.moment()
       const before = { records: told.value, saved: saved.value }
       const question = questionFor(asked)
-      const how = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, ...options }
+      const each = (record: unknown) => isRecord(record) && clean(record)
+      const how = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, each, ...options }
       const caughtUp = outbox.catchUp()
       const reply = await ask(question, how, caughtUp)
       if (reply === undefined) return list.value
@@ -146,8 +158,8 @@ export function fetchedList<Clean extends { id: Id }>(
   }
 
   /** For the page of the list: what the device holds is there at once. Answers `false` when there is nothing to show. */
-  async function openList() {
-    await fetchList({}, { isUncovered: true })
+  async function openList(options: CallOptions = { isUncovered: true }) {
+    await fetchList({}, options)
     return !failed.value
   }
   /** Fetches the same list anew, quietly. Answers whether the server told it. */

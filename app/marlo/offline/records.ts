@@ -160,7 +160,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     read: () => list.value,
     opened: () => open(),
     isBehind: fetched.isBehind,
-    open: async () => (await openList()) && isKnown.value,
+    open: async options => (await openList(options)) && isKnown.value,
     find,
     findGone: shownPart.findGone,
     hasGone: shownPart.hasGone,

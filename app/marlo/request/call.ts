@@ -48,6 +48,8 @@ export interface CallOptions {
   headers?: Record<string, string>
   /** Takes the call to the server in place of `fetch`. */
   via?: ((url: string, init: RequestInit) => Promise<Response>) | undefined
+  /** Is done with each record of a list while the others are still coming. */
+  each?: (record: unknown) => unknown
   /** Whose call it is, where it may not be the present user's: it never goes out in another's name. */
   owner?: Id | null
   /** The session that the call belongs to, where the device no longer has it. */

@@ -180,10 +180,7 @@ async function send<T>(config: RequestConfig, custom: Custom): Promise<Envelope<
     ...(hasBody && { body: JSON.stringify(config.data) }),
   })
   hearServerTime(reply.headers.get('server-time'), askedAt)
-  const body = await reply
-    .text()
-    .then(readAnswer)
-    .catch(() => undefined)
+  const body = await readAnswer(reply, config.options?.each).catch(() => undefined)
   const envelope = isRecord(body) && typeof body.code === 'number' ? body : undefined
   if (envelope && !isTrouble(Number(envelope.code))) serverAnswered.run()
   if (!reply.ok || !envelope) throw new Failure(reply.status, String(envelope?.msg ?? ''))

@@ -2,32 +2,34 @@
 import type { DataType } from '#core/change'
 import { declaredKinds } from '#core/kinds'
 import { textOf } from '#core/value'
+import { writeCopies } from '@/marlo/offline/copies'
 import { kindOf } from '@/marlo/offline/kinds'
 import { userChanged } from '@/marlo/seams'
 import { signedInUser } from '@/marlo/session/session'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { onNetworkChange } from '@/phone/network'
+import { rest } from '@/phone/rest'
 
 /** The kinds whose lists the device was given. It goes with them, when the user or somebody else clears what can be had again. */
 const key = 'tallora-at-hand-cache'
-/** Before each list: what the user does comes first, and the copy of the last one has been written by then. */
-const pause = () => new Promise(resolve => setTimeout(resolve, 1500))
+/** Of these one has thousands some day, and their pages would wait longest: they come first. */
+const long: DataType[] = ['task', 'account', 'habitCheckIn', 'diary', 'memo', 'block']
 
 let isRunning = false
 async function fetchMissing() {
   const user = signedInUser()
   const there = new Set(textOf(getStorageSync(key)).split(','))
-  const missing = [...declaredKinds.keys()].filter(kind => !there.has(kind)) as DataType[]
+  const all = new Set([...long, ...(declaredKinds.keys() as Iterable<DataType>)])
+  const missing = [...all].filter(kind => !there.has(kind))
   if (isRunning || user === undefined || !missing.length) return
   isRunning = true
   try {
-    await pause()
     for (const type of missing) {
+      await rest() // what the user does comes first
       if (signedInUser() !== user) break
       const kind = await kindOf(type)
-      if (kind && !(await kind.refresh())) break
-      await pause()
-      if (signedInUser() === user) setStorageSync(key, [...there.add(type)].join())
+      if (kind && !(await kind.open({ silent: true }))) break
+      void writeCopies().then(() => signedInUser() === user && setStorageSync(key, [...there.add(type)].join()))
     }
   } catch {} // without an answer the network's return, or the next start, goes on
   isRunning = false

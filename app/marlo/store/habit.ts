@@ -15,7 +15,7 @@ import {
   habitStats,
   keptDays,
 } from '#core/habit'
-import { habitDashboard } from '#core/habit-dashboard'
+import { dashboardOf } from '#core/habit-dashboard'
 import { type Id, sameId } from '#core/value'
 import { HabitApi } from '@/marlo/api/tallora/habit'
 import { today } from '@/marlo/helper/today'
@@ -85,7 +85,7 @@ export const useHabitStore = defineStore('habit', () => {
     const isTold = openCheckInList()
     return checkInList.length > 0 || isTold
   }
-  const openHabitList = async () => (await openCheckIns()) && habits.openList()
+  const openHabitList = async () => (await Promise.all([openCheckIns(), habits.openList()])).every(Boolean)
   async function fetchHabitDetail(id: Id) {
     await Promise.all([openCheckIns(), habits.fetchDetail(id)])
     return findHabit(id) ?? null
@@ -145,7 +145,10 @@ export const useHabitStore = defineStore('habit', () => {
     totalCheckInsToday,
     habitStats: computed(() => habitStats(habitList.value, today.value)),
     /** What all of them together say. */
-    dashboard: computed(() => habitDashboard(habitList.value, useHabitCheckInStore().checkInList, today.value)),
+    dashboard: computed(() => {
+      const moods = useHabitCheckInStore().checkInList.flatMap(({ mood }) => mood || [])
+      return dashboardOf(habitList.value, moods, today.value)
+    }),
     habitsByCategory,
     filteredHabits: computed(() => habitsUnder(filter.value)),
     habitsUnder,

@@ -25,6 +25,8 @@ const dueDay = (task: Task) => task.dueDate.slice(0, 10)
 const isTick = (data: Fields) => Object.keys(data).every(key => ['id', 'status', 'next'].includes(key))
 
 export const useTodoStore = defineStore('todo', () => {
+  /** How many tasks and lessons are left for today, as the server told a device that holds no list yet. */
+  const toldLeft = ref<number>()
   const tasks = offlineRecords<Task>({
     dataType: 'task',
     calls: {
@@ -40,7 +42,12 @@ export const useTodoStore = defineStore('todo', () => {
     payload: buildTaskPayload,
     normalize: normalizeTask,
     begin: firstDue,
-    early: async () => rowsOf(await takeBeginning(storedToken())).map(fieldsOf),
+    async early() {
+      const found = await takeBeginning(storedToken())
+      const { leftToday } = fieldsOf(found)
+      if (leftToday !== undefined) toldLeft.value = toNumber(leftToday)
+      return rowsOf(found).map(fieldsOf)
+    },
     cacheKey: 'tallora-todo-cache',
     names: [
       ['repeatDays', 'repeatWeekdays'],
@@ -146,6 +153,8 @@ export const useTodoStore = defineStore('todo', () => {
     taskList,
     currentTask: tasks.current,
     isBeginning: tasks.isBeginning,
+    isKnown: tasks.isKnown,
+    toldLeft,
     hasAll,
     loading: tasks.loading,
     failed: tasks.failed,

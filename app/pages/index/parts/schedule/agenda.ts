@@ -66,7 +66,8 @@ export function useAgenda() {
     return { has: (day: Day) => coursesOn(day) > 0 || days.has(day) || long.some(task => isOn(task, day)) }
   })
   const leftToday = computed(() => {
-    if (useTodoStore().isBeginning) return 0 // nobody knows yet
+    const { isKnown, toldLeft } = useTodoStore()
+    if (!isKnown || !useScheduleStore().isKnown) return toldLeft
     return coursesOn(today.value) + openTasks.value.filter(task => isOn(task, today.value)).length
   })
 
