@@ -37,6 +37,7 @@ async function fetchMissing() {
 }
 
 export default function keepAtHand() {
+  void import('@/marlo/page/edit').catch(() => {}) // it comes with all that several features use
   void fetchMissing()
   userChanged.join(() => void fetchMissing())
   onNetworkChange(type => type !== 'none' && void fetchMissing())
