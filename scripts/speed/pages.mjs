@@ -59,7 +59,10 @@ const better = (run, before = run) => ({
 })
 const isSlow = run => !isGood({ ...run, said: [] })
 
-/** Each page on a device that has none of its records, at the first tap after the app's start, and once more. */
+/**
+ * All pages one after the other on a new device, which gets its records on the way. Then each by itself on that device, at
+ * the first tap after the app's start, and once more.
+ */
 export async function openPages(newDevice, pages, runs, tell) {
   const device = await newDevice()
   const found = new Map()
