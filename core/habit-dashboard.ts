@@ -53,6 +53,22 @@ function summaryOf(moods: readonly number[]) {
   }
 }
 
+/** Of all habits the one that was kept for the most days on end. */
+function topStreak(habits: readonly (Counted & Pick<Habit, 'checkInDates'>)[], today: Day) {
+  const streaks = habits.map(({ id, title, checkInDates, frequency }) => {
+    const { currentStreak } = checkInFigures(checkInDates, today, frequency)
+    const unit = streakUnit({ frequency })
+    return {
+      habitId: id,
+      title,
+      streakDays: currentStreak * unit.days,
+      streak: `${currentStreak} ${unit.name}`,
+    }
+  })
+  const longest = streaks.reduce((top, each) => (each.streakDays > top.streakDays ? each : top), streaks[0]!)
+  return longest?.streakDays ? longest : null
+}
+
 export function habitDashboard(
   all: readonly Counted[],
   checkIns: readonly (Pick<HabitCheckIn, 'habitId' | 'day'> & { mood?: number | null })[],
@@ -84,17 +100,6 @@ export function dashboardOf(
   const due = active.map((habit, i) => dueThisWeek(habit, today) || kept[i]!)
   const done = due.map((days, i) => Math.min(days, kept[i]!))
   const sum = (numbers: number[]) => numbers.reduce((all, number) => all + number, 0)
-  const streaks = habits.map(({ id, title, checkInDates, frequency }) => {
-    const { currentStreak } = checkInFigures(checkInDates, today, frequency)
-    const unit = streakUnit({ frequency })
-    return {
-      habitId: id,
-      title,
-      streakDays: currentStreak * unit.days,
-      streak: `${currentStreak} ${unit.name}`,
-    }
-  })
-  const longest = streaks.reduce((top, each) => (each.streakDays > top.streakDays ? each : top), streaks[0]!)
   return {
     totalHabits: habits.length,
     activeHabits: active.filter(habit => goesOn(habit, today)).length,
@@ -104,7 +109,7 @@ export function dashboardOf(
     monthCompletions: since(firstOfMonth),
     totalCompletions: allDays.length,
     dailyCompletions: Array.from({ length: 7 }, (_, i) => since(addDays(monday, i)) - since(addDays(monday, i + 1))),
-    topStreakHabit: longest?.streakDays ? longest : null,
+    topStreakHabit: topStreak(habits, today),
     moodSummary: summaryOf(moods),
   }
 }

@@ -37,7 +37,10 @@ export interface Reader {
 export interface Audience {
   /** The rows that a reader sees; `toWrite` leaves out where he may only look. */
   sees(reader: Reader, toWrite: boolean): Sql
-  /** Selects whose counts a write to the row raises, as `heard`: 0 is everybody, -5 the group 5. `joins` say what the row is. */
+  /**
+   * SQL that selects, as `heard`, whose counts a write to a record raises: 0 is everybody, -5 the group 5. The record is
+   * called `row` there: by a trigger (`NEW`), or as a table that `joins` brings in.
+   */
   hears(row: string, joins: string): string
   /** Everybody hears of each change: what is the same for all may say that it follows from this kind (`reads`). */
   isPublic?: true

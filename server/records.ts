@@ -1,6 +1,7 @@
-// Kinds of records. What is declared here can be listed, read and written by the app. Each room below knows only those under
-// it: `rows` finds records, `parts` puts one into another, `writes` makes and changes them, `removals` deletes them and
-// brings them back, `forDevices` heeds that devices write late. Here are the calls.
+// Kinds of records. What is declared here can be listed, read and written by the app. All kinds are of one class, to which
+// each of these files adds a storey that knows only those before it: `rows` finds records, `parts` puts one into another,
+// `writes` makes and changes them, `removals` deletes them and brings them back, `forDevices` heeds that devices write late,
+// and here are the calls.
 import { declaredKinds } from '#core/kinds'
 import { textLimitsOf } from '#core/limits'
 import type { Fields } from '#core/value'
@@ -102,6 +103,7 @@ export function records<const S extends Shape>(kind: string, fields: S, options:
   for (const [name, { longest, isChosen, isLocked }] of Object.entries(options.offline ? fields : {}))
     if (longest && !isChosen && !isLocked && !(name in textLimitsOf(kind)))
       throw new Error(`"${kind}.${name}" is missing in limitTexts; or nobody types it, and it is "chosen"`)
+  // of some fields core/kinds says that people write them: devices have to know it, too
   const { byHand = [] } = declaredKinds.get(kind) ?? {}
   const shape = { ...fields, ...Object.fromEntries(byHand.map(name => [name, fields[name]!.byHand])) }
   for (const [name, { column, merge, isLocked }] of Object.entries<Field<unknown>>(shape))
@@ -111,7 +113,7 @@ export function records<const S extends Shape>(kind: string, fields: S, options:
   return declared
 }
 
-// Two kinds that the rooms named above need themselves
+// Two kinds that the other storeys need themselves
 
 /** Kinds whose records still repeat what another record said before it changed: see `copies`. */
 records('behind', { kind: text(50), tied: text(50), record: id }, { isNote: true })

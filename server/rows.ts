@@ -140,6 +140,7 @@ export class Rows<S extends Shape> {
     return shared && (shared.with ?? this.audienceOfWhole())
   }
 
+  /** Whoever sees what a record is a part of, or says something about, sees the record. */
   private audienceOfWhole(): Audience {
     const named = Object.entries(this.fields).map(([name, { parent, subject }]) => ({ name, kind: parent ?? subject }))
     const { name = '', kind = '' } = named.find(({ kind }) => kind && kind !== this.kind) ?? {}
@@ -206,7 +207,7 @@ export class Rows<S extends Shape> {
     return new Sql([...places, '?'].join(), [...values, row.written ? JSON.stringify(row.written) : null])
   }
 
-  /** What a reader is told of a record, and which fields of other people's he isn't told. */
+  /** How a reader is told of records. Of other people's he never gets what is `hidden`, and in a list not what is `left` out. */
   private seenBy({ reader }: Reader, isList: boolean) {
     const { members, shows = Object.keys(this.fields), details = [] } = this.options.shared ?? {}
     const mayWrite = members ? this.visible({ reader }, true) : sql`FALSE`

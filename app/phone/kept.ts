@@ -102,6 +102,7 @@ function openBatch() {
   })
   return { entries, writes: 0, done }
 }
+/** The database, when all that was to be written before stands in it. */
 async function written() {
   await last
   return whole()

@@ -17,6 +17,6 @@ export const isMoving = () => restedFor() < 150
 export const touches = () => touched
 
 /** Waits a moment, and on until the user has done nothing for a while: the page that he opened is there by then. */
-export async function rest() {
+export async function whenIdle() {
   for (let left = 1000; left > 0; left = 5000 - restedFor()) await new Promise(resolve => setTimeout(resolve, left))
 }

@@ -1,14 +1,15 @@
+// Long work, such as reading a list of thousands, is done in slices between which the screen is drawn and taps are heard.
 import { isMoving, touches } from './rest'
 
 /** So many milliseconds at once hold up nobody, on a slow phone either; under a moving thumb they would cost frames. */
 const [atRest, whileMoving] = [25, 5]
 
-/** Until when something may go on at once, and when anything last did. */
+/** When the present slice ends, and when something in it was last done. */
 let [end, last] = [0, 0]
 const begin = () => {
   end = performance.now() + (isMoving() ? whileMoving : atRest)
 }
-/** Answers whether there is nothing left to do. */
+/** Works until the slice ends. Answers whether there is nothing left to do. */
 function goOn<Item>(items: Iterator<Item>, work: (item: Item) => unknown) {
   let isOver = false
   do {
@@ -62,7 +63,7 @@ async function run() {
 /** Works through thousands of things; taps and frames come in between. */
 export async function inSlices<Item>(items: Iterable<Item>, work: (item: Item) => unknown) {
   const left = items[Symbol.iterator]()
-  // what follows another job at once has only the rest of its time: nothing was drawn in between
+  // what follows other work at once only has the rest of its slice: nothing was drawn in between
   if (performance.now() - last > 1) begin()
   if (goOn(left, work)) return
   await new Promise<void>((done, failed) => {

@@ -15,7 +15,7 @@ const recogniser = () => {
   const browser = globalThis as Browser
   return browser.SpeechRecognition ?? browser.webkitSpeechRecognition
 }
-export const canListen = () => recogniser() !== undefined
+export const canHearSpeech = () => recogniser() !== undefined
 
 /** Nothing was said, or the user thought better of it. */
 const silence = ['no-speech', 'aborted']
@@ -24,7 +24,7 @@ const silence = ['no-speech', 'aborted']
  * Listens to one utterance. `heard` is its text, '' when nothing was said, and rejects when it could not be made out.
  * `stop` ends the listening, and what was said until then counts; `drop` forgets it.
  */
-export function listen(language: string) {
+export function hearSpeech(language: string) {
   const Recogniser = recogniser()
   if (!Recogniser) throw new Error('No speech recognition here')
   const recognition = new Recogniser()

@@ -8,6 +8,7 @@ export async function watchScreen([tap, end]) {
   let [changed, frozen, isDue] = [start, 0, false]
   const said = new Set()
   const onTop = () => [...document.querySelectorAll('.page')].find(each => each.getClientRects().length)
+  /** The page that is left by this: what it says doesn't count. */
   const left = tap.startsWith('/') && onTop()
   /** The lines that tell of nothing, each with the one above it. */
   const linesOf = () => {

@@ -1,4 +1,4 @@
-// Which text names a page, and how it comes into the title of the app's window.
+// No page uses this yet: which text names a page, and how it comes into the title of the app's window.
 import { lookUp } from '#core/value'
 import { usePage } from '@/phone/hooks'
 import { pages, setTitle } from '@/phone/nav'

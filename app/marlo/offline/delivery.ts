@@ -26,7 +26,7 @@ export function withKnownIds(change: QueuedChange) {
   }
   return change
 }
-/** The record may also have got it in another window, or just before the app was closed. */
+/** The same, and asks the server: the record may have got its id in another window, or just before the app was closed. */
 export async function withIds(change: QueuedChange) {
   const named = withKnownIds(change)
   const isToBeMade = (id: string) => outbox.changes().some(each => each.tempId === id)
@@ -47,7 +47,10 @@ export async function deliver(change: QueuedChange, options: CallOptions): Promi
   return post(change, options)
 }
 
-/** An answer that comes when the list has told of a loss may be from the lost state: then it is as if nobody had answered. */
+/**
+ * Sends a change whose files are there. An answer that comes when the list has told of a loss may be from the lost state:
+ * then it is as if nobody had answered.
+ */
 export async function post(change: QueuedChange, options: CallOptions): Promise<Answer | 'undone'> {
   const before = lossesOf(change.dataType)
   const about = { touches: touchedBy(change), names: namesIn(change) }

@@ -44,7 +44,7 @@ const calls = {
 
 function groupsOf(type: GroupType) {
   const known = shallowRef<readonly Known[]>([])
-  /** Keys of what was known beside the lists, until the copy has it. */
+  /** Keys of news that the lists hold by now: the device forgets them in the step that writes their copy. */
   const needless = new Set<string>()
   const setRecords = (copies: unknown[]) => (known.value = copies.map(readKnown))
   const copyRead = rememberList(`tallora-${type}-cache`, { list: known, setRecords, needless }).catch(() => false)

@@ -22,7 +22,7 @@ export interface Kind<Item> {
   firsts?: readonly object[]
   /** Of thousands of records, as the server sends them, those that the main page begins with. */
   begin?(records: readonly Fields[]): readonly Fields[]
-  /** The same, if somebody has found it before the store was there. */
+  /** The same, where the start page's first script has found it before any other script came. */
   early?(): Promise<readonly Fields[]>
   tempPrefix?: string
   /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
@@ -54,7 +54,7 @@ export interface KnownKind {
   /** Nobody answered when it was last asked for: what is new in it was never told. */
   isBehind(): boolean
   /** Fetches it, or takes what the device holds; `false` when neither is to be had. */
-  open(options?: CallOptions): Promise<boolean>
+  openList(options?: CallOptions): Promise<boolean>
   /** The record as it is shown, by any of its ids. */
   find(id: Id): ({ id: Id } & object) | undefined
   /** One that was deleted here, by itself or with its whole: as it was. */

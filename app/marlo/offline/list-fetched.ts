@@ -22,10 +22,17 @@ import * as outbox from './outbox'
 import { dropToldBy } from './taken'
 import { tellReplaced } from './versions'
 
+/** What the device knew when a list was asked for. */
+interface Before {
+  askedAt: number
+  told: readonly Fields[]
+  onServer: readonly Fields[]
+}
+
 /** `isLeft`: an answer may come when someone else has signed in. */
 export function fetchedList<Clean extends { id: Id }>(
   { dataType, calls }: Kind<Clean>,
-  { told, isBeginning, query, isWhole, news, waiting, order, saved, clean, list }: ShownList<Clean>,
+  { told, isBeginning, query, isWhole, news, waiting, order, onServer, clean, list }: ShownList<Clean>,
   { version, untold, isKnown, replace, prepare, needless, save, open }: OpenedList<Clean>,
   isLeft: () => boolean,
 ) {
@@ -57,7 +64,7 @@ export function fetchedList<Clean extends { id: Id }>(
     if (!changes.length) return []
     const changed = new Set(changes.map(change => recordOf(change as Change)))
     const listed = new Set(rows.flatMap(({ id, tempId }) => [String(id), tempId]))
-    return saved.value.filter(({ id }) => changed.has(String(id)) && !listed.has(String(id)))
+    return onServer.value.filter(({ id }) => changed.has(String(id)) && !listed.has(String(id)))
   }
 
   let turns = 0
@@ -78,12 +85,12 @@ export function fetchedList<Clean extends { id: Id }>(
     return answer
   }
 
+  /** Asks for a list, and takes the answer in unless somebody has asked anew meanwhile. */
   async function load(isLatest: () => boolean, asked: Fields, options: CallOptions): Promise<Item[]> {
     loading.value = true
     try {
       await open()
-      const askedAt = outbox.moment()
-      const before = { records: told.value, saved: saved.value }
+      const before = { askedAt: outbox.moment(), told: told.value, onServer: onServer.value }
       const question = questionFor(asked)
       const each = (record: unknown) => isRecord(record) && clean(record)
       const how = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, each, ...options }
@@ -101,17 +108,17 @@ export function fetchedList<Clean extends { id: Id }>(
       if (!reply) return list.value
       if (failed.value) return []
       query.value = asked
-      answers++
-      tellReplaced(dataType, rows, before.saved)
-      takeIn(reply, rows, before.records)
-      for (const key of dropToldBy(dataType, askedAt)) needless.add(key)
+      takeIn(reply, rows, before)
       return list.value
     } finally {
       if (isLatest()) loading.value = false
     }
   }
 
-  /** Of the whole list only what is new is asked for, where it is known how old ours is. */
+  /**
+   * Of the whole list only what is new is asked for, where it is known how old ours is. Else all of it: `since` then only
+   * asks whether the server has lost anything.
+   */
   function questionFor(asked: Fields): Fields {
     const since = isWhole() && !Object.keys(asked).length ? upTo() : 0
     if (!since) return asked
@@ -145,10 +152,13 @@ export function fetchedList<Clean extends { id: Id }>(
     return reply
   }
 
-  /** The answer becomes the list. A server that can't tell what has changed tells all. */
-  function takeIn(reply: Envelope, rows: readonly Fields[], before: readonly Fields[]) {
+  /** The answer becomes the list, and news that it holds go. A server that can't tell what has changed tells all. */
+  function takeIn(reply: Envelope, rows: readonly Fields[], before: Before) {
+    answers++
+    tellReplaced(dataType, rows, before.onServer)
     const { since, gone, version: count } = fieldsOf(reply)
-    setRecords(since === undefined ? rows : withChanged(before, rows, listOf(gone)), toNumber(count))
+    setRecords(since === undefined ? rows : withChanged(before.told, rows, listOf(gone)), toNumber(count))
+    for (const key of dropToldBy(dataType, before.askedAt)) needless.add(key)
   }
   function withChanged(before: readonly Fields[], changed: readonly Fields[], gone: readonly unknown[]) {
     const old = new Set([...gone, ...changed.map(({ id }) => id)].map(String))
@@ -171,7 +181,7 @@ export function fetchedList<Clean extends { id: Id }>(
   /** Whether the server has a record after all, in the list or made again; nothing, when nobody answers. */
   async function regain(id: Id) {
     if (!(await refresh())) return undefined
-    return saved.value.some(record => sameId(record.id, id)) && !untold().has(String(id))
+    return onServer.value.some(record => sameId(record.id, id)) && !untold().has(String(id))
   }
   function reset() {
     loading.value = false

@@ -54,7 +54,7 @@ export function openedList<Clean extends { id: Id }>(
   }
 
   let isOpen = false
-  /** Keys of what was known beside the list, until the copy has it. */
+  /** Keys of news that the list holds by now: the device forgets them in the step that writes the list's copy. */
   const needless = new Set<string>()
   const copy = deviceCopy(kind.cacheKey ?? `tallora-${kind.dataType}-cache`, () => {
     if (!isOpen || !isWhole()) return

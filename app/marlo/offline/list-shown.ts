@@ -61,8 +61,8 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
   const withNews = computed(() => lay(beginning.value ?? told.value, news.value))
   /** As the server has them, without what waits here. */
-  const saved = computed(() => withNews.value.records)
-  const shown = computed(() => withoutOrphans(dataType, lay(saved.value, waiting.value, withNews.value.gone)))
+  const onServer = computed(() => withNews.value.records)
+  const shown = computed(() => withoutOrphans(dataType, lay(onServer.value, waiting.value, withNews.value.gone)))
 
   const cleaned = new WeakMap<Fields, Item>()
   /** A record as pages get it. Each is worked through once. */
@@ -101,7 +101,7 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
     news,
     waiting,
     order,
-    saved,
+    onServer,
     clean,
     list,
     find,

@@ -13,7 +13,7 @@ export const touchedBy = (change: Change) => {
   const others = declaredKinds.get(change.dataType)?.endsOthers ? [change.dataType] : []
   return [keyOfIts(change), ...(next ? [recordKey(change.dataType, next)] : []), ...others]
 }
-/** Those, and what it names: a record that is still to be made, say. */
+/** What a change touches, and what else it names: a record that is still to be made, say. */
 export function namesIn(change: Change) {
   const named = Object.entries(declaredKinds.get(change.dataType)?.names ?? {}).flatMap(([field, dataType]) => {
     const id = change.data[field] as Id

@@ -16,7 +16,8 @@ import { keep } from './keep'
 import { takeOver } from './old-storage'
 
 /**
- * What became known of a kind since its list was last fetched, and when. It stays on the device until the copy of the list
+ * What became known of a kind since its list was last fetched, and when: mostly that the server has taken what was done
+ * here. (What others did is told by `newsCame`, and comes with the list.) It stays on the device until the copy of the list
  * has it: a deleted record doesn't return there, and nobody edits an old text.
  */
 export interface News extends Layer {
@@ -213,7 +214,7 @@ export function takenOut(change: QueuedChange): Entry {
   return [keyOf(change), undefined]
 }
 
-/** Pages don't say of a change that it waits while it is sent for the first time. When that has stopped, they do. */
+/** Nobody waits for the first try of these changes any more: from now on pages say that they wait. */
 export function wait(isMeant: (change: QueuedChange) => boolean) {
   const isHalted = (each: QueuedChange) => each.status === 'syncing' && isMeant(each)
   if (now.changes.some(isHalted))

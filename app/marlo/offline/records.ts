@@ -30,7 +30,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const shownPart = shownList(kind)
   const opened = openedList(kind, shownPart, isLeft)
   const fetched = fetchedList(kind, shownPart, opened, isLeft)
-  const { news, waiting, saved, clean, list, find } = shownPart
+  const { news, waiting, onServer, clean, list, find } = shownPart
   const { isKnown, open, whenOpen } = opened
   const { openList, refresh } = fetched
 
@@ -74,8 +74,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   })
 
   /**
-   * How a change names its record: as the one that makes it does, while that still waits. Made again, it has its id. All
-   * changes of a record name it alike, or they wouldn't go in order: also those of a form that is open on a deleted one.
+   * By which id a change names its record. All changes of a record name it alike, or they wouldn't go out in order: as long
+   * as the one that makes it waits, by the temporary id, and then by the server's. A record that is made anew had one
+   * before, and keeps to that.
    */
   function idForChange(id: Id): Id {
     const { tempId, id: known = id } = fieldsOf(find(id) ?? deleted(id))
@@ -83,9 +84,10 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const isMaking = isTempId(tempId) && waiting.value.some(makes)
     return isMaking ? tempId : (known as Id)
   }
+  /** One that was deleted here, and may still be open in a form. */
   function deleted(id: Id) {
     const made = waiting.value.filter(({ operation }) => operation === 'create')
-    const records = [...saved.value, ...made.map(({ data, tempId }): Fields => ({ ...data, tempId }))]
+    const records = [...onServer.value, ...made.map(({ data, tempId }): Fields => ({ ...data, tempId }))]
     return records.find(record => sameId(record.id, id) || record.tempId === id)
   }
 
@@ -106,13 +108,14 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const made = isTempId(data.next) && !find(data.next) ? { tempId: data.next } : {}
     // a long selection that moves to another day would push every text out of the history
     const noted = known && !outbox.isBatch() && keepVersion(dataType, known, differing)
-    const lost: Fields | undefined = shown ? undefined : atOpening && isOwn(atOpening) ? { ...atOpening } : former
+    // one that the list no longer has shows again, as it was, once its user has written to it
+    const unlisted: Fields | undefined = shown ? undefined : atOpening && isOwn(atOpening) ? { ...atOpening } : former
     const outcome = await write({
       dataType,
       operation: 'update',
       data,
       // as the server tells it: a page's record says some things twice
-      ...(lost && { former: { createTime: lost.createTime, ...kind.payload(lost) } }),
+      ...(unlisted && { former: { createTime: unlisted.createTime, ...kind.payload(unlisted) } }),
       ...made,
       ...(Object.keys(before).length && { before }),
       ...versionSeen(known),
@@ -160,7 +163,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     read: () => list.value,
     opened: () => open(),
     isBehind: fetched.isBehind,
-    open: async options => (await openList(options)) && isKnown.value,
+    openList: async options => (await openList(options)) && isKnown.value,
     find,
     findGone: shownPart.findGone,
     hasGone: shownPart.hasGone,

@@ -93,7 +93,7 @@ async function judge(change: QueuedChange, reply: Envelope): Promise<Envelope> {
   if (reply.code === 0) finish(change, reply, false)
   else if (await mend(change, reply)) return { ...reply, code: 0 }
   else if (change.status === 'syncing')
-    drop(change.id) // it takes itself back, as any write does at once
+    drop(change.id) // no page has said yet that it waits: it takes itself back, as any write does at once
   else keepRefused(change, reply)
   return reply
 }

@@ -63,7 +63,7 @@ export function sharedRecords<Clean extends { id: Id }>(dataType: DataType) {
   }
   /** The group that was last looked at: it is fetched anew when others have written there. */
   let open: Group | undefined
-  onScopeDispose(newsCame.join(news => open && news.has(dataType) && void fetchList(open)))
+  onScopeDispose(newsCame.join(changed => open && changed.has(dataType) && void fetchList(open)))
   // the server has taken something: a task that was ticked may have brought about another
   watch(layers, now => {
     const taken = now.filter(layer => 'at' in layer)
@@ -75,7 +75,7 @@ export function sharedRecords<Clean extends { id: Id }>(dataType: DataType) {
   async function openList(group: Group) {
     open = group
     const kind = await kindOf(dataType)
-    const opened = await Promise.all([kind!.open(), fetchList(group)])
+    const opened = await Promise.all([kind!.openList(), fetchList(group)])
     return !opened.includes(false)
   }
 

@@ -16,15 +16,11 @@ import * as outbox from './outbox'
  */
 export function noteTaken(change: QueuedChange, madeId?: Id, { isUrgent = true, isTaken = true } = {}) {
   const former = formerId(change, madeId)
-  if (madeId && change.tempId) callFromNowOn(change.dataType, change.tempId, madeId)
-  if (madeId && former) callFromNowOn(change.dataType, former, madeId)
-  const isIts = (each: Layer) => former && each.dataType === change.dataType && sameId(each.data.id, former)
-  const named = <T extends Layer>(each: T): T => (isIts(each) ? { ...each, data: { ...each.data, id: madeId } } : each)
-
+  const named = learnId(change, former, madeId)
   const waiting = outbox.edited(each => (each.id === change.id ? undefined : afterIt(named(each), change, madeId)))
   const news = former ? outbox.news().map(each => newsNamed(each, named)) : outbox.news()
   const taken = newsOf(change, madeId, isTaken)
-  draftsBack(change.id) // they aren't wanted back any more
+  draftsBack(change.id) // only forgets them: nobody wants them back any more
   void outbox.hasRoomFor([
     ...waiting.entries,
     outbox.takenOut(change), // also when its user has signed out meanwhile, and it isn't among those that wait
@@ -50,6 +46,13 @@ function afterIt(each: QueuedChange, { tempId, operation }: QueuedChange, madeId
   return operation === 'create' ? each : undefined
 }
 
+/** From now on a record goes by the id that it got. Answers what puts that in the place of a `former` one. */
+function learnId({ dataType, tempId }: QueuedChange, former?: Id, madeId?: Id) {
+  if (madeId && tempId) callFromNowOn(dataType, tempId, madeId)
+  if (madeId && former) callFromNowOn(dataType, former, madeId)
+  const isIts = (each: Layer) => former && each.dataType === dataType && sameId(each.data.id, former)
+  return <T extends Layer>(each: T): T => (isIts(each) ? { ...each, data: { ...each.data, id: madeId } } : each)
+}
 function newsNamed(each: News, named: <T extends Layer>(each: T) => T): News {
   const known = named(each)
   return known === each || !each.sent ? known : { ...known, sent: named(each.sent) }

@@ -51,11 +51,13 @@ export async function mend(change: QueuedChange, { code }: Envelope): Promise<Ou
   const { dataType, operation, data } = change
   const id = data.id as Id
   const kind = await kindOf(dataType)
+  // another device wrote something that this change didn't know of: that stays, and shows now
   if (code === verdict.unread) {
     drop(change.id)
     await kind?.refresh()
     return { state: 'refused' }
   }
+  // the record is gone for good, but not what was written for it: that becomes a record of its own
   if (code === verdict.homeless && kind && !change.group) {
     const shown = kind.find(id) ?? (await lastVersion(dataType, id))
     const making = madeAnew(dataType, kind, { ...shown, id }, data)
@@ -66,6 +68,7 @@ export async function mend(change: QueuedChange, { code }: Envelope): Promise<Ou
     return { state: 'queued' }
   }
   if (code !== verdict.gone) return
+  // deleted elsewhere: so it goes here, too
   noteTaken({ ...change, operation: 'delete', data: { id } }, undefined, { isTaken: operation === 'delete' })
   return operation === 'delete' ? { state: 'saved', data: true } : { state: 'refused' }
 }

@@ -62,7 +62,7 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
   }
   const isBatch = outbox.isBatch()
   const kept = outbox.add(queued)
-  if ((isBatch || isBehind(queued)) && (await kept)) {
+  if ((isBatch || hasToWait(queued)) && (await kept)) {
     if (isBatch) return { state: 'queued' }
     hurry()
     changesWait.run()
@@ -78,7 +78,7 @@ async function sendSignedOut(change: QueuedChange): Promise<Outcome> {
 }
 
 /** Whether something waits that goes first. */
-const isBehind = (change: QueuedChange) =>
+const hasToWait = (change: QueuedChange) =>
   (useSyncStore().syncEnabled && due().some(each => each.id !== change.id)) ||
   outbox.changes().some(each => each.status === 'pending' && isAhead(each, change))
 
@@ -96,6 +96,7 @@ function leaveToQueue({ id }: QueuedChange): Outcome {
   return { state: 'queued' }
 }
 
+/** The first try. It is left out where something goes before it, or there is no network. */
 async function attempt(queued: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
   if (tempIdsIn(queued).length) await outbox.catchUp() // another window may still have to make that record
   // it may have learnt the id of its record meanwhile
@@ -143,13 +144,13 @@ function joinRefused(change: QueuedChange) {
   const isMade = first.operation === 'create' // so the server never had the record
   const joined = itsOwn.filter(each => each.status === 'failed' || (isMade && !each.tempId))
   const isOver = change.operation === 'delete' || first.operation === 'delete'
-  const isCovered = isMade || !isOver // only a record that the server has must still be deleted there
+  const isEnough = isMade || !isOver // only a record that the server has must still be deleted there
   const edited = outbox.edit(
     each => joined.includes(each),
     each => (each === first && !isOver ? asOne(first, joined, change) : undefined),
-    isCovered ? takeDrafts(change) : [],
+    isEnough ? takeDrafts(change) : [],
   )
-  return isCovered && edited
+  return isEnough && edited
 }
 /** The refused change with all that was done since: it waits again. */
 function asOne(first: QueuedChange, joined: readonly QueuedChange[], last: QueuedChange): QueuedChange {

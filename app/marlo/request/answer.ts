@@ -24,9 +24,10 @@ export async function readAnswer({ body }: Response, each: (record: unknown) => 
   let text = ''
   let envelope: Fields | undefined
   const records: unknown[] = []
+  /** The first lines begin with the envelope, which is closed behind them; all others are records alone. */
   const take = async (lines: string) => {
-    const some = envelope ? JSON.parse(`[${lines}]`) : listOf((envelope = fieldsOf(JSON.parse(`${lines}]}`))).data)
-    await inSlices(some as unknown[], record => records.push(record) && each(record))
+    const rows = envelope ? JSON.parse(`[${lines}]`) : listOf((envelope = fieldsOf(JSON.parse(`${lines}]}`))).data)
+    await inSlices(rows as unknown[], record => records.push(record) && each(record))
   }
   for await (const more of body ? textOf(body) : []) {
     text += more
@@ -36,7 +37,7 @@ export async function readAnswer({ body }: Response, each: (record: unknown) => 
     text = text.slice(last + end.length)
     await take(lines)
   }
-  if (!envelope) return JSON.parse(text) as unknown
+  if (!envelope) return JSON.parse(text) as unknown // a short one came whole
   await take(text.slice(0, -']}'.length))
   return { ...envelope, data: records }
 }

@@ -199,6 +199,7 @@ function explain(error: unknown) {
   return error instanceof DOMException && error.name === 'TimeoutError' ? '请求超时' : '网络请求出错'
 }
 
+/** Hands an answer to whoever called; its user is told of it as far as the call wants that. */
 function settle<T>(reply: Envelope<T>, config: RequestConfig, custom: Custom) {
   const { code, msg, data } = reply
   // a new password brings one, too

@@ -10,7 +10,7 @@ import { saveFile } from '@/phone/files'
 /** All lists of his own, as the server or the device has them; nothing when one of them can't be had. */
 async function collectUserData(): Promise<ExportedData | undefined> {
   const kinds = await allKinds()
-  const loaded = await Promise.all(kinds.map(([, kind]) => kind.open()))
+  const loaded = await Promise.all(kinds.map(([, kind]) => kind.openList()))
   if (!loaded.every(Boolean)) return
   return Object.fromEntries(kinds.map(([type, kind]) => [listNameOf(type), kind.read().filter(isOwn)]))
 }

@@ -8,7 +8,7 @@ import { userChanged } from '@/marlo/seams'
 import { signedInUser } from '@/marlo/session/session'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { onNetworkChange } from '@/phone/network'
-import { rest } from '@/phone/rest'
+import { whenIdle } from '@/phone/rest'
 
 /** The kinds whose lists the device was given. It goes with them, when the user or somebody else clears what can be had again. */
 const key = 'tallora-at-hand-cache'
@@ -25,10 +25,10 @@ async function fetchMissing() {
   isRunning = true
   try {
     for (const type of missing) {
-      await rest() // what the user does comes first
+      await whenIdle() // what the user does comes first
       if (signedInUser() !== user) break
       const kind = await kindOf(type)
-      if (kind && !(await kind.open({ silent: true }))) break
+      if (kind && !(await kind.openList({ silent: true }))) break
       void writeCopies().then(() => signedInUser() === user && setStorageSync(key, [...there.add(type)].join()))
     }
   } catch {} // without an answer the network's return, or the next start, goes on

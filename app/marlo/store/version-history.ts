@@ -53,7 +53,7 @@ export const useVersionHistoryStore = defineStore('version-history', () => {
   /** For a record's page: a kind that devices keep comes with what gave way there, any other is asked for. */
   async function openVersions(dataType: string, dataId?: Id) {
     const type = syncedKinds[dataType]
-    if (type) await (await kindOf(type))?.open()
+    if (type) await (await kindOf(type))?.openList()
     else if (dataType && dataId !== undefined) {
       const reply = await VersionHistoryApi.getVersionHistory(dataType, dataId, { isUncovered: true })
       if (!isOk(reply)) return false

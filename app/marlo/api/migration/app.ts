@@ -1,3 +1,4 @@
+// No page uses these calls yet.
 import { listOf } from '#core/value'
 import { get } from '../table'
 

@@ -1,3 +1,4 @@
+// No page uses these calls yet.
 import { get } from '../table'
 
 export const PayTransferApi = {

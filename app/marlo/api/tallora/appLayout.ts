@@ -1,3 +1,4 @@
+// No page uses these calls yet.
 import { del, fields, get, post, productApi, put } from '../table'
 
 export const AppLayoutApi = productApi({

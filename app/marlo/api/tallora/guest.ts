@@ -1,3 +1,4 @@
+// No page uses these calls yet.
 import { post, productApi } from '../table'
 
 export const GuestApi = productApi({

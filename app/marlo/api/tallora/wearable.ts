@@ -1,3 +1,4 @@
+// No page uses these calls yet.
 import { fields, get, post, productApi } from '../table'
 
 export const WearableApi = productApi({

@@ -1,3 +1,4 @@
+// No page uses these calls yet.
 import type { Fields, Id } from '#core/value'
 import { sameId } from '#core/value'
 import { answer, deviceList, newestFirst, refuse, timeId } from '../device'

@@ -1,3 +1,4 @@
+// No page uses these calls yet.
 import type { Fields, Id } from '#core/value'
 import { sameId, toNumber } from '#core/value'
 import { answer, deviceList, refuse, timeId } from '../device'

@@ -56,3 +56,8 @@ test.each([
   )
   expect([shortOf(settings), settings.isSimple]).toEqual([expected, isSimple])
 })
+
+test('every app has its card, and every card its app', () => {
+  const cards = Object.keys(import.meta.glob('../../../**/parts/apps-tab/*.vue')).map(file => file.split('/').at(-1))
+  expect(cards.sort()).toEqual(appEntries.map(({ id }) => `${id}.vue`).sort())
+})
