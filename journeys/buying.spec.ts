@@ -84,7 +84,7 @@ test('someone recharges, buys by express and for pick-up, and bad lines cost him
     await expect(button(page, '提交订单')).toBeVisible()
   }
   await field(page, '联系人').fill('小明')
-  await field(page, '联系电话').fill('13800138000')
+  await field(page, '联系电话').fill('+86 138 0013 8000')
   await button(page, '提交订单').click()
   await expect(top(page).getByText('余额: 55.00元')).toBeVisible()
   await payFromBalance(page)

@@ -7,7 +7,7 @@ import { paging, placeOf } from '../paging'
 import { records } from '../records'
 import { routes } from '../routes'
 import { everybody } from '../sharing'
-import { cardPrice, priceNow } from '../shop/discounts'
+import { cardPrice, cardPriceOf, priceNow } from '../shop/discounts'
 import { noteLook } from '../shop/footprints'
 import { categories, withBelow } from './category'
 
@@ -113,11 +113,8 @@ export default routes('/product/spu', {
       const spu = spus.first(house, { id: query.id, status: onSale })
       if (spu && user) noteLook(user, spu.id)
       if (!spu) return undefined
-      const { price } = house.db.get<{ price: number }>(
-        sql`SELECT ${cardPrice(house.at)} AS price FROM spu WHERE id = ${spu.id}`,
-      )!
       const variants = skus.find(house, { spuId: spu.id }).map(sku => ({ ...sku, priceNow: priceNow(house, sku) }))
-      return { ...spu, priceNow: price, skus: variants }
+      return { ...spu, priceNow: cardPriceOf(house, spu.id), skus: variants }
     },
   },
 })

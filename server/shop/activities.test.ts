@@ -62,7 +62,10 @@ const orderSeenBy = async (who: Buyer, id: number) =>
 test('a group is complete when enough have paid, and only then anything is sent', async () => {
   const [ann, bob, carl] = [await buyer(50_000), await buyer(50_000), await buyer(50_000)]
   const { bag, combinationActivityId, wish } = groupBuy(2)
+  shop('price', String(bag), '100', '130')
   discounts.create(house(), { skuId: bag, price: 5000, endTime: now + hour })
+  const cards = await ann.ask<Paged<{ id: number; marketPrice: number }>>('GET /promotion/combination-activity/page')
+  expect(cards.data.list.find(({ id }) => id === combinationActivityId)?.marketPrice).toBe(5000) // alone, now
   points.book(ann.member(), { amount: 900, title: '', event: 'gift' })
   const { data } = await settle(ann, { ...wish(ann), pointStatus: true })
   expect(data).toMatchObject({ type: 3, usePoint: 0, promotions: [{ name: '活动优惠', price: 4000 }] })

@@ -4,6 +4,7 @@ import type { Paged } from '#core/value'
 import { spus } from '../modules/spu'
 import type { Owner } from '../owner'
 import { type Page, placeOf } from '../paging'
+import { cardPriceOf } from './discounts'
 
 /** A page of those whose goods are on sale. The shop has dozens of activities, not thousands. */
 export function cards<Activity extends { spuId: number }, Card>(
@@ -20,7 +21,8 @@ export function cards<Activity extends { spuId: number }, Card>(
   const { limit, offset } = placeOf(asked)
   return {
     list: all.slice(offset, offset + limit).map(({ activity, spu }) => {
-      const { name, introduction, picUrl, marketPrice, stock } = spu
+      const { id, name, introduction, picUrl, stock } = spu
+      const marketPrice = cardPriceOf(house, id) // as the activity's page says, what they cost without it
       return { stock, ...card(activity), name, introduction, picUrl, marketPrice, unitName: '件' }
     }),
     total: all.length,

@@ -49,3 +49,7 @@ export const cardPrice = (at: number): Sql =>
   sql`coalesce((SELECT min(discount.price) FROM sku JOIN discount ON discount.owner = sku.owner AND skuId = sku.id
     WHERE sku.owner = spu.owner AND spuId = spu.id AND sku.stock > 0 AND discount.price < sku.price AND ${isOn(at)}),
     spu.price)`
+
+/** The same of one row. */
+export const cardPriceOf = (house: Owner, spuId: number) =>
+  house.db.get<{ price: number }>(sql`SELECT ${cardPrice(house.at)} AS price FROM spu WHERE id = ${spuId}`)!.price

@@ -110,7 +110,7 @@ test('goods page, cart and order know one price, until the discount ends, and th
   expect(await prices()).toEqual([undefined, 1000, 2000 + freightOf(2000)])
 })
 
-test('the price that activities compare theirs with is never below the one that the goods cost', async () => {
+test('the price that is struck through is never below the one that the goods cost', async () => {
   const { house, sell, shop } = await startShop(() => at)
   const skuId = sell('杯子', 1000, 10)
   const compared = (yuan: string) => {

@@ -13,7 +13,7 @@ interface Pieces {
 /** Changes a variant, and what its goods tell of all their variants. */
 export function changeSku(house: Owner, id: number, change: { price?: number; marketPrice?: number; stock?: number }) {
   const { spuId, price, marketPrice } = skus.update(house, id, change)
-  // activities show this one as what the goods cost without them
+  // what is struck through beside a price is the higher one
   if (marketPrice < price) skus.update(house, id, { marketPrice: price })
   const all = skus.find(house, { spuId })
   const [cheapest] = [...all].sort((a, b) => a.price - b.price)

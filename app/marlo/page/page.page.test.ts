@@ -93,7 +93,7 @@ test('a guarded page asks on every show, and loads when the user is signed in an
 
 test('a page that failed without a network loads when that is back', async () => {
   const load = vi.fn().mockResolvedValue(false)
-  const { state } = open('/pages/memo/list', () => useGuardedPage(load))
+  const { state } = open('/pages/memo/list', () => useGuardedPage(usePagedList(load, row => row).refresh))
   await flushPromises()
   const isOnline = vi.spyOn(navigator, 'onLine', 'get')
   const turn = async (on: boolean) => {
@@ -103,7 +103,7 @@ test('a page that failed without a network loads when that is back', async () =>
     return [load.mock.calls.length, state.value]
   }
   expect(await turn(false)).toEqual([1, 'error'])
-  load.mockResolvedValue(true)
+  load.mockResolvedValue({ code: 0, msg: '', data: [] })
   expect(await turn(true)).toEqual([2, 'ready'])
   await turn(false)
   expect(await turn(true)).toEqual([2, 'ready'])

@@ -27,6 +27,7 @@ export function usePagedList<Row>(
   let hasMoved = false
   let latest = 0
 
+  /** Answers `false` when it failed: then the page loads again as soon as it can. */
   async function load(pageNo: number) {
     const turn = ++latest
     asked = pageNo
@@ -36,10 +37,10 @@ export function usePagedList<Row>(
     const reply = await fetch(wanted).catch(error => {
       console.error('[list]', error)
     })
-    if (turn !== latest) return
+    if (turn !== latest) return true
     if (!reply || reply.code !== 0) {
       state.value = 'error'
-      return
+      return false
     }
     const list = rowsOf(reply.data).map(record => clean(fieldsOf(record)))
     rows.value = isWhole ? list : [...rows.value, ...list]
@@ -49,6 +50,7 @@ export function usePagedList<Row>(
     }
     total.value = toNumber(fieldsOf(reply.data).total)
     state.value = list.length && rows.value.length < total.value ? 'more' : 'end'
+    return true
   }
 
   const refresh = () => load(1)
