@@ -2,7 +2,7 @@
 import { type Fields, fieldsOf, isRecord, listOf, textOf } from './value'
 
 /** Rises when an app of today would bring back less than the backup holds. */
-export const backupFormat = '1.1.0'
+export const backupFormat = '1.2.0'
 
 /** So many records come in one answer, the newest first: on a slow line it still arrives in time. */
 export const mostTogether = 10_000

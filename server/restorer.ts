@@ -120,7 +120,8 @@ export function restorer(keeper: Keeper, account: string | null, toOwn: (address
       withFiles(record, address => ownAddress(keeper, address) ?? address),
     )
     for (const [name, field] of Object.entries(kind.fields))
-      if (field.isByHand && field.merge) row[name] = field.read(field.merge('', present[name], row[name]), user.zone)
+      if (field.isByHand && field.merge && !isEqual(row[name], present[name]))
+        row[name] = field.read(field.merge('', present[name], row[name]), user.zone)
     Object.assign(row, kind.audience?.allowedMarks?.(user, row, present, kind.kind, false))
     return saidIn(kind).some(name => !isEqual(row[name], present[name])) ? { row, present } : undefined
   }

@@ -118,16 +118,22 @@ test('what was changed since the backup stays, unless its user wants that back',
   const { app, collectBackup, restoreBackup } = await begin()
   const { UserApi } = await import('@/marlo/api/member/user')
   const memo = await app.memos().createMemo({ title: '清单', content: '旧' })
+  const { keepBio } = await import('@/marlo/service/bio')
   await UserApi.updateUser({ nickname: '小明' })
+  keepBio('早睡')
   const backup = await collectBackup('1')
   await app.memos().updateMemo({ id: memo!.id, content: '新' })
   await UserApi.updateUser({ nickname: '大明' })
+  keepBio('')
 
   const asked: string[] = []
   const answering = (answer: boolean) => async (question: string) => asked.push(question) > 0 && answer
-  const now = async () => [app.memos().memoList[0]!.content, fieldsOf((await collectBackup('1')).profile).nickname]
-  expect([await restoreBackup(backup, answering(false)), await now()]).toEqual(['', ['新', '大明']])
-  expect([await restoreBackup(backup, answering(true)), await now()]).toEqual(['', ['旧', '小明']])
+  async function now() {
+    const { nickname, bio } = fieldsOf((await collectBackup('1')).profile)
+    return [app.memos().memoList[0]!.content, nickname, bio]
+  }
+  expect([await restoreBackup(backup, answering(false)), await now()]).toEqual(['', ['新', '大明', '早睡']])
+  expect([await restoreBackup(backup, answering(true)), await now()]).toEqual(['', ['旧', '小明', '早睡']])
   expect(await restoreBackup(backup, answering(true))).toBe('')
   const question = '有 1 条内容在备份之后改过。头像或昵称和备份里不同。要换成备份里的样子吗？换下的文字留在历史版本里。'
   expect(asked).toEqual([question, question])

@@ -415,6 +415,9 @@ async function show(device: typeof phone, address: string, component?: object) {
       },
       { timeout: 20_000 },
     )
+  const nameOf = (each: Element) => each.closest('[aria-label]')?.getAttribute('aria-label')
+  const fieldFor = (label: string) =>
+    find('input, textarea', label, each => [each.getAttribute('placeholder'), nameOf(each)])
   return {
     async tap(what: string | { last: string }) {
       const isLast = typeof what === 'object'
@@ -423,10 +426,10 @@ async function show(device: typeof phone, address: string, component?: object) {
       found.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: 100 * taps++ }))
     },
     async write(label: string, text: string) {
-      const nameOf = (each: Element) => each.closest('[aria-label]')?.getAttribute('aria-label')
-      const found = await find('input, textarea', label, each => [each.getAttribute('placeholder'), nameOf(each)])
-      Object.assign(found, { value: text }).dispatchEvent(new Event('input', { bubbles: true }))
+      Object.assign(await fieldFor(label), { value: text }).dispatchEvent(new Event('input', { bubbles: true }))
     },
+    holds: (label: string, value: string) =>
+      vi.waitFor(async () => expect(await fieldFor(label)).toMatchObject({ value }), { timeout: 20_000 }),
     sees: (text: string) => vi.waitFor(() => expect(place.textContent).toContain(text), { timeout: 20_000 }),
     close() {
       view.unmount()
@@ -456,11 +459,16 @@ test.each(Object.entries(forms))('%s', async (_, form) => {
     for (const name of taps(String(present[field]))) await screen.tap(name)
     return screen
   }
-  async function saveWhile(text: string, meanwhile: () => Promise<unknown>) {
-    const screen = await openForm()
+  async function saveWhile(text: string, meanwhile: () => Promise<unknown>, isLeft = false) {
+    let screen = await openForm()
     await screen.write(label, text)
+    if (isLeft) screen.close()
     await meanwhile()
     await phone.kinds.get(kind)?.refresh() // news come while the form is open
+    if (isLeft) {
+      screen = await openForm()
+      await screen.holds(label, text)
+    }
     await screen.tap(save)
     await vi.waitFor(async () => expect(await records.read(id)).toMatchObject({ [field]: text }), { timeout: 20_000 })
     screen.close()
@@ -470,6 +478,7 @@ test.each(Object.entries(forms))('%s', async (_, form) => {
   expect(await records.read(id)).toMatchObject(other)
 
   await saveWhile('手机改过的', () => records.update(id, { [field]: '平板写的' }))
+  await saveWhile('手机接着写的', () => records.update(id, { [field]: '平板又写的' }), true)
   const screen = await openForm()
   phone.visited.length = 0
   await screen.tap('历史版本')
@@ -481,7 +490,7 @@ test.each(Object.entries(forms))('%s', async (_, form) => {
   const ways = [[phone, phone.visited[0]!] as const, [tablet, tablet.versionsOf(type, present)] as const]
   for (const [device, address] of ways) {
     const history = await show(device, address, device.History)
-    await history.sees('平板写的')
+    for (const text of ['平板写的', '平板又写的']) await history.sees(text)
     history.close()
   }
 

@@ -120,6 +120,10 @@ test('an account with every kind in it comes back whole in an empty one of anoth
     expect(await other('POST /tallora/backup/restore', body)).toMatchObject({ code: 0, data: { refused: [] } })
   }
   expect(await readable(other)).toEqual(before)
+  for (const kind of order) {
+    const body = { dataType: kind, account: 'another one', records: await listOf(user, pathOf(kind)) }
+    expect([kind, (await other<Fields>('POST /tallora/backup/restore', body)).data.differing]).toEqual([kind, []])
+  }
 })
 
 test('what was changed since is told, and gives way only when that is wanted: its text stays beside it', async () => {
@@ -166,7 +170,7 @@ test('pictures outlive the account that they came from; what had gone before is 
   expect([(await app.inject(copy)).body, (await app.inject(picture)).statusCode]).toEqual(['GIF89a', 404])
 
   const lost = [{ title: '海边', msg: '原来的文件已经删除' }]
-  for (const restored of [1, 0]) expect(await bring(late)).toMatchObject({ restored, lost: [...lost, ...lost] })
+  for (const restored of [1, 0]) expect(await bring(late)).toMatchObject({ restored, lost, differing: [] })
 })
 
 test('one that is refused stops none of the others, and what is lost for good keeps its id', async () => {

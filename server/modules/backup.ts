@@ -84,7 +84,8 @@ export default routes('/tallora/backup', {
       let restored = 0
       const attempt = (record: Fields) => () => {
         const copies = new Set<string>()
-        const without: string[] = []
+        /** A record may name one twice, a diary its recording say. */
+        const without = new Map<string, string>()
         const toOwn = (address: string) => {
           try {
             const own = ownFile(call, address)
@@ -92,7 +93,7 @@ export default routes('/tallora/backup', {
             return own
           } catch (error) {
             if (!(error instanceof Refusal)) throw error
-            without.push(error.message)
+            without.set(address, error.message)
             return address
           }
         }
@@ -100,7 +101,8 @@ export default routes('/tallora/backup', {
           const outcome = user.db.transaction(() => restorer(call, account, toOwn)(kind, record, isOver))
           if (outcome.isRestored) restored++
           if (outcome.differs) differing.push(record.id)
-          lost.push(...without.map(msg => ({ title: kind.titleOf({ ...kind.get(user, outcome.id) }), msg })))
+          const title = without.size ? kind.titleOf({ ...kind.get(user, outcome.id) }) : ''
+          lost.push(...[...without.values()].map(msg => ({ title, msg })))
         } catch (error) {
           dropUploads(
             dataDir,

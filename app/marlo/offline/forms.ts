@@ -24,14 +24,17 @@ function* textsIn(value: unknown): Iterable<string> {
   if (typeof value === 'string') yield value.trim()
   else if (typeof value === 'object' && value) for (const inner of Object.values(value)) yield* textsIn(inner)
 }
-/** Whether data contain a text that was written in a form or, where none was, what was chosen there. */
-export function saysSomeOf(data: unknown, written: Fields) {
+/** Whether data contain the texts that were written in a form or, where none were, what was chosen there. */
+function says(data: unknown, written: Fields, how: 'some' | 'every') {
   const saved = JSON.stringify(data) ?? ''
   const texts = [...textsIn(written)].filter(Boolean)
   const isChosen = ([name, value]: [string, unknown]) => isEqual(fieldsOf(data)[name], value)
   const isThere = (text: string) => saved.includes(JSON.stringify(text).slice(1, -1))
-  return texts.length ? texts.some(isThere) : Object.entries(written).some(isChosen)
+  return texts.length ? texts[how](isThere) : Object.entries(written)[how](isChosen)
 }
+export const saysSomeOf = (data: unknown, written: Fields) => says(data, written, 'some')
+/** Whether all of a form was saved: another record may hold one of its words by chance. */
+export const saysAllOf = (data: unknown, written: Fields) => says(data, written, 'every')
 /** The forms of which this is saved. */
 export const formsOf = (data: unknown) => [...openForms].filter(form => form.key() && saysSomeOf(data, form.written()))
 

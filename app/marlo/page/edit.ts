@@ -1,6 +1,9 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import type { DataType } from '#core/change'
 import { isOwn } from '#core/rights'
 import { type Fields, fieldsOf, type Id } from '#core/value'
+import { kinds } from '@/marlo/offline/kinds'
+import { kindOfRecord } from '@/marlo/store/kind-of-record'
 import { OneWrite } from '@/marlo/store/one-write'
 import { complain, isToastShown, loading, toast } from '@/phone/feedback'
 import { onLoad, usePage } from '@/phone/hooks'
@@ -32,6 +35,12 @@ interface EditPage<Form extends object> {
   pause?: number
 }
 
+/** A record as it was when its user wrote over it. The form may call a text by another name than the server does. */
+function asItWas(record: Fields, former: Fields | undefined) {
+  const kind = kinds.get(kindOfRecord(record) as DataType)
+  return { ...record, ...former, ...(former && kind?.changedIn(record, former).differing) }
+}
+
 type Loaded<Item> = Promise<Item | null | undefined> | Item | null | undefined
 /** `load` fetches the record with this id, and answers nothing when there is none. `form` is what the form shows of it. */
 type Source<Form, Item> =
@@ -52,7 +61,7 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
 
   const loaded = shallowRef<object>()
   /** What the user wrote over, where he goes on with what he had left. */
-  let former: object | undefined
+  let former: Fields | undefined
   const isOwnRecord = computed(() => isOwn(loaded.value))
   interface Found {
     record?: object
@@ -109,7 +118,7 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
     if (!id.value) return create({ ...(copyOf(form.value) as Form & Fields), tempId: write.tempId }, write)
     const changed: Partial<Form> & Fields = copyOf(changes.value)
     // another device may have changed the record since it was loaded
-    const before = { ...fieldsOf(loaded.value), ...former }
+    const before = asItWas(fieldsOf(loaded.value), former)
     const isRefused = before.syncState === 'refused'
     return isTouched.value || isRefused ? update({ ...changed, id: id.value, before }) : true
   }

@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
+import { note } from '@/marlo/request/unanswered'
 import { newsCame } from '@/marlo/seams'
 import { newEntry, newPage, pageKey } from '@/phone/open-pages'
 import { storage } from '@/phone/storage'
@@ -218,6 +219,30 @@ test('what was left in a form is offered to its user, over the record as it is n
   // another device's title, which he hasn't read, isn't what he wrote over
   expect(update.mock.lastCall).toEqual([{ id: '5', title: '写了一半', before: { ...record, title: '旧的' } }])
   expect([(await openAs(1)).edit.isTouched, asked()]).toEqual([false, 0])
+})
+
+test('what the server has taken is no draft, though the page was left before; another write takes none of it along', async () => {
+  storage.set('token', 'x')
+  storage.set('user-id', 3)
+  const written = { title: '买菜', tags: ['周末'] }
+  phone.dialog.mockResolvedValue(true)
+  for (const [data, left] of [
+    [{ name: '买菜' }, written],
+    [written, memo],
+  ]) {
+    const { edit, close } = editPage('')
+    await vi.advanceTimersByTimeAsync(500)
+    Object.assign(edit.form, written)
+    await vi.advanceTimersByTimeAsync(500)
+    const write = await note(3, { url: '/tallora/memo/create', method: 'POST', data })
+    write.answered(true)
+    close()
+    await vi.advanceTimersByTimeAsync(500)
+    const next = editPage('')
+    await vi.advanceTimersByTimeAsync(500)
+    expect(next.edit.form).toEqual(left)
+    next.close()
+  }
 })
 
 test('who comes back to a form, from its history say, finds the record as it is now, unless he was writing', async () => {

@@ -1,24 +1,27 @@
 import { computed, ref } from 'vue'
 import type { User } from '#core/session'
-import { isOk, textOf } from '#core/value'
+import { isOk } from '#core/value'
 import { FileApi } from '@/marlo/api/infra/file'
 import { UserApi } from '@/marlo/api/member/user'
 import { useBusy } from '@/marlo/page/busy'
+import { keepBio, writtenBio } from '@/marlo/service/bio'
 import { lastUser } from '@/marlo/session/session'
-import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
 import { useUserStore } from '@/marlo/store/user'
 import { complain, toast } from '@/phone/feedback'
+import { onShow } from '@/phone/hooks'
 import { pickPictures } from '@/phone/pictures'
 
-/** Only this device knows the bio, until its user signs out. */
-const bioKey = 'tallora-profile-bio'
 const defaultBio = '用心生活，高效工作 ✨'
 
 /** Who the profile is about, and what he can change of that. */
 export function usePerson() {
   const user = useUserStore()
   const id = computed(() => user.userInfo.id ?? lastUser()) // known without a network too
-  const bio = ref(textOf(getStorageSync(bioKey)) || defaultBio)
+  const shownBio = () => writtenBio() || defaultBio
+  const bio = ref(shownBio())
+  onShow(() => {
+    bio.value = shownBio() // a backup may have brought another one back
+  })
 
   /** Answers whether the server took it; the user knows why it didn't. */
   async function update(change: Partial<User>, failed: string) {
@@ -43,13 +46,12 @@ export function usePerson() {
     const nickname = changes.nickname?.trim()
     if (nickname === '') return toast('请输入昵称')
     if (nickname && !(await update({ nickname }, '保存失败'))) return
-    const text = changes.bio === undefined ? bio.value : changes.bio.trim() || defaultBio
     try {
-      setStorageSync(bioKey, text)
+      if (changes.bio !== undefined) keepBio(changes.bio.trim() || defaultBio)
     } catch {
       return toast('保存失败') // the device is full
     }
-    bio.value = text
+    bio.value = shownBio()
     toast('资料已保存', { icon: 'success' })
     return true
   }

@@ -1,7 +1,7 @@
 // What is written in a form and not saved yet. It stays on the device until it is saved or thrown away, whatever ends the
 // app meanwhile, and the form offers it when it is opened again.
 import { computed, type InjectionKey, inject, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
-import { changedFields, fieldsOf, isRecord } from '#core/value'
+import { changedFields, type Fields, fieldsOf, isRecord } from '#core/value'
 import { type OpenForm, openForms } from '@/marlo/offline/forms'
 import { keep, ownKey } from '@/marlo/offline/keep'
 import { isNoted } from '@/marlo/request/unanswered'
@@ -113,7 +113,7 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
    * The form shows this record, or a new one. A record goes by its first name, under which it may still wait. Where the user
    * goes on with what he had left, it answers what he wrote that over: another device may have changed it since.
    */
-  async function begin(record?: unknown): Promise<object | undefined> {
+  async function begin(record?: unknown): Promise<Fields | undefined> {
     forget()
     opened.value = copyOf(form())
     if (signedInUser() === undefined && !isAway()) return undefined // samples are kept nowhere, and nobody sees what another one left

@@ -2,7 +2,7 @@
 // known: the same thing done again, on whichever page and after a restart, has the same id, and counts once.
 import { digestOf, fieldsOf, type Id, isEqual, isRecord, listOf, toNumber } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
-import { formsOf } from '@/marlo/offline/forms'
+import { formsOf, saysAllOf } from '@/marlo/offline/forms'
 import { writeUnanswered } from '@/marlo/seams'
 import { kept } from '@/phone/kept'
 import { pages } from '@/phone/nav'
@@ -131,7 +131,7 @@ export async function note(user: Id, config: RequestConfig) {
       underway.delete(key)
       for (const [i, form] of forms.entries()) {
         form.sent(false)
-        if (isTaken) form.saved(written[i]!)
+        if (isTaken && saysAllOf(data ?? params, written[i]!)) form.saved(written[i]!)
       }
       if (known.get(key)?.changeId === write.changeId) void forget(key) // a newer one may stand there
     },

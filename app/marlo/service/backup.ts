@@ -12,6 +12,7 @@ import { ownKey } from '@/marlo/offline/keep'
 import { changes } from '@/marlo/offline/outbox'
 import { useUserStore } from '@/marlo/store/user'
 import { backupSlot, keepBackup } from './backup-copy'
+import { writtenBio } from './bio'
 import { queueManager } from './offline-queue-manager'
 import { fetchSetting } from './profile-settings'
 
@@ -84,7 +85,7 @@ export async function collectBackup(version: string): Promise<Fields> {
       formatVersion: backupFormat,
       account: accountOf(user),
     },
-    profile: { avatar: user.avatar, nickname: user.nickname },
+    profile: { avatar: user.avatar, nickname: user.nickname, bio: writtenBio() },
     setting: { theme, syncEnabled, reminderConfig, homeWidgets },
     customizations: { dashboardLayout },
     data: Object.fromEntries(kinds.map(({ dataType }, i) => [listNameOf(dataType), lists[i]])),

@@ -7,6 +7,7 @@ import { UserApi } from '@/marlo/api/member/user'
 import { BackupApi } from '@/marlo/api/tallora/backup'
 import { useUserStore } from '@/marlo/store/user'
 import { fail, fetchLayout, heard, options, unreachable } from './backup'
+import { keepBio, writtenBio } from './bio'
 import { dashboardLayoutService } from './dashboard-layout'
 import { setDisplay } from './display'
 import { fetchSetting, saveSetting } from './profile-settings'
@@ -49,6 +50,24 @@ export async function compareProfile({ avatar, nickname }: Fields, user: User): 
     refused: [],
     lost: taken && !isOk(taken) ? [`是头像：${taken.msg}`] : [],
     differences: Object.keys(patch).length ? [{ name: '头像或昵称', count: 1, bringOver }] : [],
+  }
+}
+
+export async function compareBio({ bio }: Fields): Promise<Outcome> {
+  const [saved, present] = [textOf(bio), writtenBio()]
+  async function save() {
+    try {
+      keepBio(saved)
+      return []
+    } catch {
+      return ['个性签名：手机存储空间不足']
+    }
+  }
+  const isOther = saved !== '' && saved !== present
+  return {
+    refused: isOther && !present ? await save() : [],
+    lost: [],
+    differences: isOther && present ? [{ name: '个性签名', count: 1, bringOver: save }] : [],
   }
 }
 

@@ -12,6 +12,7 @@ import { automationService } from './automation'
 import { accountOf, backupKinds, fail, heard, options, recordsOf, sendWaiting, unreachable } from './backup'
 import { customThemeService } from './custom-theme'
 import {
+  compareBio,
   compareLayout,
   compareProfile,
   compareSetting,
@@ -105,7 +106,7 @@ export async function restoreBackup(backup: Fields, isWanted: (question: string)
   await automationService.loadRules()
   await customThemeService.loadCustomThemes()
   const { dashboardLayout } = fieldsOf(backup.customizations)
-  outcomes.push(await compareProfile(fieldsOf(backup.profile), user))
+  outcomes.push(await compareProfile(fieldsOf(backup.profile), user), await compareBio(fieldsOf(backup.profile)))
   if (isRecord(dashboardLayout)) outcomes.push(await compareLayout(parseLayoutConfig(dashboardLayout)))
   if (isRecord(backup.setting)) outcomes.push(await compareSetting(backup.setting))
 

@@ -75,12 +75,12 @@ export function formOf(template: SmartTemplate) {
 }
 export type TemplateForm = ReturnType<typeof formOf>
 
-function recordOf({ templateType: type, content }: TemplateForm): Fields {
+function recordOf({ templateType: type, content }: Pick<TemplateForm, 'templateType' | 'content'>): Fields {
   const said = Object.fromEntries((textsOf(type) ?? []).map(({ name }) => [name, content[name]]))
   if (type === 'TASK') return { ...said, priority: content.priority }
   return type === 'GOAL' ? { ...said, targetCount: targetOf(content.targetCount) } : said
 }
-export const dataOf = (form: TemplateForm) =>
+export const dataOf = (form: Pick<TemplateForm, 'templateType' | 'content'>) =>
   textsOf(form.templateType) ? JSON.stringify(recordOf(form)) : form.content.raw
 
 /** Of two rows with the same name the later one counts. */
@@ -90,6 +90,16 @@ export const variablesText = ({ variables }: Pick<TemplateForm, 'variables'>) =>
       variables.filter(({ name }) => name.trim()).map(({ name, defaultValue }) => [name.trim(), defaultValue]),
     ),
   )
+
+/** The template that was written over. Whoever goes on with what he had left had some of it before him as the form has it. */
+export function formerOf(before: unknown): Fields {
+  const { content, variables, ...record } = before as Fields & TemplateForm
+  return {
+    ...record,
+    ...(content && { templateData: dataOf({ ...record, content }) }),
+    variables: Array.isArray(variables) ? variablesText({ variables }) : variables,
+  }
+}
 
 export const namesIn = (form: TemplateForm) => variablesIn(recordOf(form))
 

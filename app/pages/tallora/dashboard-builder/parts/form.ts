@@ -12,6 +12,12 @@ export function useDashboardForm(address: Id) {
   const saved = shallowRef<Form>({ name: '我的仪表板', widgets: [] })
   const form = reactive(copyOf(saved.value))
   const { changes, isTouched, begin, forget } = useUnsaved(() => form)
+  /** What the user wrote over, where he goes on with what he had left. */
+  let former: object | undefined
+  async function beginWith(record: Form) {
+    former = undefined
+    former = await begin(record)
+  }
   if (!address) void begin()
 
   const reset = () => Object.assign(form, copyOf({ name: saved.value.name, widgets: saved.value.widgets }))
@@ -23,19 +29,19 @@ export function useDashboardForm(address: Id) {
     if (!found) return false
     saved.value = found
     reset()
-    void begin(found) // it asks over the page
+    void beginWith(found) // it asks over the page
     return true
   }
   /** Whether it was. */
   async function save() {
     const { create, update } = useDashboardStore()
     const record = id.value
-      ? await update({ ...copyOf(changes.value), id: id.value, before: saved.value })
+      ? await update({ ...copyOf(changes.value), id: id.value, before: { ...saved.value, ...former } })
       : await create(copyOf(form))
     if (!record) return false
     id.value = record.id
     saved.value = record
-    void begin(record)
+    void beginWith(record)
     return true
   }
   return { ...toRefs(form), saved, isTouched, load, save, reset, forget }
