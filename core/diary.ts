@@ -1,4 +1,4 @@
-import { addDays, type DateTime, type Day, toDateString, toDateTimeString, weekdayOf } from './date'
+import { addDays, type DateTime, type Day, toDateString, toDateTimeString } from './date'
 import { day, list, number, record, text, whole, words } from './fields'
 import { limited, limitTexts, takes, usualTexts } from './limits'
 import {
@@ -234,8 +234,3 @@ export const formatTime = (seconds: number) => {
   const whole = Math.floor(seconds) || 0
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }
-
-/** "2026年01月31日" */
-export const fullDay = (day: Day) => day.replace(/(\d+)-(\d+)-(\d+)/, '$1年$2月$3日')
-/** "星期六" */
-export const weekdayName = (day: Day) => `星期${'一二三四五六日'.charAt(weekdayOf(day) - 1)}`

@@ -1,6 +1,7 @@
 // What many focus sessions together say.
 import { addDays, type Day, dayInWords, mondayOf } from './date'
 import { type FocusSession, focusLook, focusStatus } from './focus'
+import { paddedDate, weekdayTitle } from './month'
 import { compareTexts, groupBy, type Id } from './value'
 
 type Session = Pick<FocusSession, 'status' | 'mode' | 'actualDuration' | 'taskId' | 'taskTitle'> & {
@@ -28,9 +29,9 @@ export function focusFigures(sessions: readonly Session[], today: Day) {
 /** Minutes of focus on each day of this week. */
 export function focusWeek(sessions: readonly Session[], today: Day) {
   const focused = sessions.filter(each => isCompleted(each) && isFocus(each))
-  return [...'一二三四五六日'].map((name, i) => {
+  return Array.from({ length: 7 }, (_, i) => {
     const day = addDays(mondayOf(today), i)
-    return { label: `周${name}`, value: minutesOf(focused.filter(each => dayOf(each) === day)) }
+    return { label: weekdayTitle(day), value: minutesOf(focused.filter(each => dayOf(each) === day)) }
   })
 }
 
@@ -82,10 +83,9 @@ export function focusHistory<S extends Session>(
     .sort((a, b) => compareTexts(b.startTime ?? '', a.startTime ?? ''))
   return groupBy(shown, dayOf).map(([day, group]) => {
     const focused = group.filter(isFocus)
-    const far = `${day.slice(5, 7)}月${day.slice(8)}日`
     return {
       day,
-      title: dayInWords(day, today, () => far),
+      title: dayInWords(day, today, () => paddedDate(day)),
       summary: `${focused.length}次专注 · ${lengthText(minutesOf(focused))}`,
       sessions: group,
     }

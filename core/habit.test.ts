@@ -56,13 +56,13 @@ test('after midnight the tick of yesterday is yesterday’s, and the streak goes
   expect([habit, tomorrow].map(rateOf)).toEqual([100, 0])
 })
 
-test('a week that has its three days lowers no rate', () => {
+test('a week that has its three days lowers no rate, and asks for nothing today', () => {
   const habit = normalizeHabit({ frequency: 6 })
   const week = ['2027-03-08', '2027-03-09', '2027-03-10'] // from Monday on
-  const rateOn = (day: string, days: string[]) => habitStats([habitOn(day, habit, days)], day).completionRate
-  expect(rateOn('2027-03-11', week)).toBe(100)
-  expect(rateOn('2027-03-11', week.slice(1))).toBe(0)
-  expect(rateOn('2027-03-15', week)).toBe(0)
+  const statsOn = (day: string, days: string[]) => habitStats([habitOn(day, habit, days)], day)
+  expect(statsOn('2027-03-11', week)).toMatchObject({ completionRate: 100, openToday: 0 })
+  expect(statsOn('2027-03-11', week.slice(1))).toMatchObject({ completionRate: 0, openToday: 1 })
+  expect(statsOn('2027-03-15', week)).toMatchObject({ completionRate: 0, openToday: 1 })
 })
 
 test('a habit that is over or still to begin is none that goes on', () => {

@@ -338,6 +338,7 @@ export function habitStats(habits: readonly Habit[], today: Day) {
     paused: count('paused'),
     archived: count('archived'),
     completedToday,
+    openToday: going.filter(habit => !isDone(habit)).length,
     totalStreak: habits.reduce((sum, { currentStreak }) => sum + currentStreak, 0),
     completionRate: percentOf(going.filter(isDone).length, active),
   }

@@ -1,10 +1,13 @@
 // What a line will make, told before it is saved.
 import { accountType } from './account'
 import { firstWallets, walletName } from './accountWallet'
+import type { DateTime } from './date'
 import type { LineReading } from './line'
 import type { Book } from './line-booking'
 import { yuanText } from './money'
+import { taskNote } from './next-reminder'
 import { repeatText } from './repeat'
+import type { Task } from './task'
 import { lookUp } from './value'
 
 export const unclearSums = '不止一个，请写明每笔是什么，或分开记'
@@ -19,19 +22,26 @@ const kinds = {
   add_schedule: '课程（暂不支持自动创建）',
 } as const
 
-function partsOf({ command, record }: LineReading, wallets: Book['wallets']): Record<string, string> {
+/** That it rings at its time goes without saying; that it won't, or only next time, doesn't. */
+function reminderText(task: Pick<Task, 'dueDate' | 'reminderTime' | 'repeatType'>, now: DateTime) {
+  const { dueDate, reminderTime } = task
+  if (reminderTime <= now) return taskNote(task, now)
+  const [day, time] = [reminderTime.slice(0, 10), reminderTime.slice(11, 16)]
+  return reminderTime === dueDate ? '' : day === dueDate.slice(0, 10) ? time : `${day} ${time}`
+}
+
+function partsOf({ command, record }: LineReading, now: DateTime, wallets: Book['wallets']): Record<string, string> {
   if (!record) return {}
   switch (command) {
     case 'add_task': {
-      const { title, dueDate, endDate, endTime, timeMode, reminderTime, tags } = record
+      const { title, dueDate, endDate, endTime, timeMode, tags } = record
       const day = dueDate.slice(0, 10)
       return {
         内容: title,
         日期: endDate ? `${day} 至 ${endDate}` : day,
         时间: [timeMode && dueDate.slice(11, 16), endTime].filter(Boolean).join('-'),
         重复: repeatText(record),
-        // that it rings at its time goes without saying
-        提醒: reminderTime === dueDate ? '' : reminderTime.slice(0, 16).replace(`${day}T`, '').replace('T', ' '),
+        提醒: reminderText(record, now),
         标签: tags.join('、'),
       }
     }
@@ -61,18 +71,18 @@ function partsOf({ command, record }: LineReading, wallets: Book['wallets']): Re
 }
 
 /** Row by row; what the line doesn't tell has none. */
-function rowsOf(reading: LineReading, wallets: Book['wallets']) {
+function rowsOf(reading: LineReading, now: DateTime, wallets: Book['wallets']) {
   const isIncome = reading.command === 'add_account' && reading.record?.type === accountType.income
   const parts = {
     类型: isIncome ? '收入' : (lookUp(kinds, reading.command) ?? '查看（暂不支持）'),
-    ...partsOf(reading, wallets),
+    ...partsOf(reading, now, wallets),
     ...(reading.command === 'add_account' && !reading.bookings && { 金额: unclearSums }),
   }
   return Object.entries(parts).flatMap(([name, value]) => (value ? [{ name, value }] : []))
 }
 
 /** The rows of each record that the line makes. */
-export const previewsOf = (reading: LineReading, wallets: Book['wallets'] = firstWallets) =>
+export const previewsOf = (reading: LineReading, now: DateTime, wallets: Book['wallets'] = firstWallets) =>
   reading.command === 'add_account' && reading.bookings?.length
-    ? reading.bookings.map(record => rowsOf({ ...reading, record }, wallets))
-    : [rowsOf(reading, wallets)]
+    ? reading.bookings.map(record => rowsOf({ ...reading, record }, now, wallets))
+    : [rowsOf(reading, now, wallets)]

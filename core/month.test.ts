@@ -8,6 +8,7 @@ import {
   paddedDate,
   paddedDay,
   paddedMonth,
+  weekdayName,
   weekdaysFrom,
   weekdayTitle,
 } from './month'
@@ -40,8 +41,19 @@ test.each([
 })
 
 test.each([
-  ['zh-CN', '2027年1月', '2027年1月3日', '2027年01月', '2027年01月03日', '01月03日', '周日', '一', '周五 09:00'],
-  ['en-US', 'Jan 2027', 'Jan 3, 2027', 'Jan 2027', 'Jan 3, 2027', 'Jan 3', 'Sun', 'Mo', 'Fri 09:00'],
+  [
+    'zh-CN',
+    '2027年1月',
+    '2027年1月3日',
+    '2027年01月',
+    '2027年01月03日',
+    '01月03日',
+    '周日',
+    '星期日',
+    '一',
+    '周五 09:00',
+  ],
+  ['en-US', 'Jan 2027', 'Jan 3, 2027', 'Jan 2027', 'Jan 3, 2027', 'Jan 3', 'Sun', 'Sun', 'Mo', 'Fri 09:00'],
 ])('in %s a month is called "%s"', (language, ...names) => {
   const { read } = dateLanguage
   dateLanguage.read = () => language
@@ -52,6 +64,7 @@ test.each([
     paddedDay('2027-01-03'),
     paddedDate('2027-01-03'),
     weekdayTitle('2027-01-03'),
+    weekdayName('2027-01-03'),
     weekdaysFrom(1)[0],
     notificationTime('2027-01-01T09:00:00', new Date('2027-01-03T12:00')),
   ]

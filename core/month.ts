@@ -59,7 +59,9 @@ export const weekdaysFrom = (start: WeekStart) =>
   (isEnglish() ? englishWeekdays.map(name => name.slice(0, 2)) : [...'日一二三四五六日']).slice(start, start + 7)
 /** "周日", "周一" … */
 export const weekdayTitles = () => (isEnglish() ? englishWeekdays : chineseWeekdays)
-export const weekdayTitle = (day: Day) => weekdayTitles()[new Date(day).getUTCDay()]
+export const weekdayTitle = (day: Day) => weekdayTitles()[new Date(day).getUTCDay()] ?? ''
+/** "星期日" */
+export const weekdayName = (day: Day) => weekdayTitle(day).replace('周', '星期')
 
 interface MonthDay {
   day: Day

@@ -1,8 +1,9 @@
 // Earlier versions of records, as they were before an edit.
 import type { Replaced } from './change'
-import { type Day, dayInWords, toDate, toDateString, toTimeString, weekdayOf } from './date'
+import { type Day, dayInWords, toDate, toDateString, toTimeString } from './date'
 import { calledAs, syncedKinds } from './kinds'
 import { hasTexts, textLimitsOf } from './limits'
+import { weekdayName } from './month'
 import { type Fields, groupBy, type Id, idOf, listOf, lookUp, parseJson, parseList, sameId, textOf } from './value'
 
 /** Versions are kept for so many days, and so many of a record. */
@@ -116,14 +117,13 @@ export function versionWords(version: VersionRecord) {
   return texts.filter(({ text }, i) => !texts.slice(i + 1).some(later => later.text.startsWith(text)))
 }
 
-const weekdays = ['一', '二', '三', '四', '五', '六', '日']
 /** "昨天 21:30", "星期五 08:00", "2027-01-31 12:00". */
 export function versionTime(createdAt: string, today: Day) {
   const at = toDate(createdAt)
   const day = toDateString(at)
   const far = (days: number) => {
     if (Math.abs(days) < 2) return
-    return days > -7 ? `星期${weekdays[weekdayOf(day) - 1]}` : day
+    return days > -7 ? weekdayName(day) : day
   }
   return day && `${dayInWords(day, today, far)} ${toTimeString(at)}`
 }

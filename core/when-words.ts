@@ -179,10 +179,11 @@ export const dayWords: readonly Reading[] = [
     },
   ],
   [
-    `每逢?(?:隔?${number}个?${week}的?)?个?${week}(${weekdays})`,
-    (_, interval = '1', names = '') => {
+    `每逢?(?:(隔?)${number}个?${week}的?)?个?${week}(${weekdays})`,
+    (_, apart = '', interval = '1', names = '') => {
       const days = weekdaysOf(names)
-      return days && { rule: weekly(days, numberOf(interval)) }
+      // 每隔一周的周三 is every other one
+      return days && { rule: weekly(days, Math.max(numberOf(interval), 1 + apart.length)) }
     },
   ],
   [

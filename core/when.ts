@@ -35,9 +35,9 @@ interface Phrase extends Said {
 const compiled = (words: typeof dayWords) => words.map(([pattern, read]) => [new RegExp(pattern, 'y'), read] as const)
 const [days, clocks] = [compiled(dayWords), compiled(clockWords)]
 
-/** 三点水, 1点1滴, 五点共圆 and 3点钟方向 are no hours. */
+/** 三点水, 四点底, 1点1滴, 五点共圆 and 3点钟方向 are no hours. */
 const points = new RegExp(
-  `^${numeral}点(?:水(?![果电管费产上利泥])|${numeral}?滴|论|透视|共[圆线面]|一线|之间|钟方向|需要|[：:](?!\\d))`,
+  `^${numeral}点(?:水(?![果电管费产上利泥])|${numeral}?滴|底(?![楼层])|式(?!样)|论|透视|共[圆线面]|一线|之间|钟方向|需要|[：:](?!\\d))`,
 )
 /** 三点五公里; behind a day, 明天6点5公里, it is an hour all the same. */
 const decimal = new RegExp(

@@ -32,8 +32,11 @@ test('an app that was moved and one without a card stay so after a restart, and 
 test('a card tells what its app holds, folds, and opens the app', async ({ page, server }) => {
   const { make } = await signIn(page, server.address)
   await make('schedule', { courseName: '高等数学', weekDay: new Date().getDay() + 1 }) // tomorrow
+  const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toLocaleDateString('sv')
+  for (const days of [0, 7]) await make('assignment', { title: '习题', dueDate: `${inDays(days)}T20:00:00` })
+  await make('exam', { title: '期末', examDate: inDays(30) })
   await page.goto('/#/pages/index/apps')
-  await expect(top(page)).toContainText(/本周\s*课程1作业0考试0\s*今天还没有课程安排/)
+  await expect(top(page)).toContainText(/本周\s*课程1作业1考试0\s*今天还没有课程安排/)
   await button(page, /还没有备忘录/).click()
   await expect(page).toHaveURL(/memo\/list$/)
 

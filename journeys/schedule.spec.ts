@@ -119,6 +119,26 @@ test('a lesson is given each week: the count of today, the month and the news of
   await seeToast(page, '已从每一周的课表中删除，可在回收站恢复')
 })
 
+test('a new phone tells what is left for today, and follows a tick, before its lists are there', async ({
+  page,
+  server,
+  context,
+  browser,
+}) => {
+  const { make } = await signIn(page, server.address)
+  const phone = await browser.newContext({ storageState: await context.storageState() })
+  const dueDate = `${new Date().toLocaleDateString('sv')}T00:00:00`
+  await make('schedule', { courseName: '英语', weekDay: new Date().getDay() || 7, startTime: '08:00:00' })
+  for (const title of ['买菜', '交房租']) await make('task', { title, dueDate })
+  const other = await phone.newPage()
+  await other.route(/\/(task|schedule)\/list/, () => {}) // they are long on their way
+  await other.goto(server.address)
+  await expect(top(other).getByRole('heading', { name: '今日 3 项' })).toBeVisible()
+  await button(other, '完成买菜').click()
+  await expect(top(other).getByRole('heading', { name: '今日 2 项' })).toBeVisible()
+  await phone.close()
+})
+
 test('courses stand among the tasks; several entries are done at once, and sorted by hand', async ({
   page,
   server,

@@ -48,7 +48,7 @@ test('a device that holds no list yet gets a screen of what is due first, and ho
   await ben(`PUT /tallora/task/status?id=${list[0]!.id}&status=2`)
   const first = firstDue((await ben<Fields[]>('GET /tallora/task/list')).data)
   expect(first).toHaveLength(firstScreen)
-  expect((await ben('GET /tallora/task/first')).data).toEqual({ list: first, leftToday: 3 })
+  expect((await ben('GET /tallora/task/first')).data).toEqual({ list: first, tasksToday: 2, lessonsToday: 1 })
 })
 
 test('tasks are ticked one by one and together; the time stays', async () => {

@@ -269,8 +269,8 @@ export default routes('/tallora/task', tasks.crud, {
       const isOn = sql`dueDate < ${addDays(user.today, 1)} AND coalesce(nullif(endDate, ''), dueDate) >= ${user.today}`
       return {
         list: tasks.find(user, isDue, { order: sql`dueDate, id DESC`, limit: firstScreen }),
-        leftToday:
-          tasks.count(user, sql`${isDue} AND ${isOn}`) + courses.count(user, { weekDay: weekdayOf(user.today) }),
+        tasksToday: tasks.count(user, sql`${isDue} AND ${isOn}`),
+        lessonsToday: courses.count(user, { weekDay: weekdayOf(user.today) }),
       }
     },
   },

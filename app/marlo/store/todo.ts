@@ -3,7 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { addDays, toDateString, toDateTimeString } from '#core/date'
 import { followTick } from '#core/repeat'
 import { buildTaskPayload, firstDue, lastDayOf, normalizeTask, type Task, taskStatus } from '#core/task'
-import { withSteps } from '#core/task-due'
+import { isDueOn, withSteps } from '#core/task-due'
 import type { Fields, Id } from '#core/value'
 import { fieldsOf, percentOf, rowsOf, textOf, toNumber } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
@@ -25,8 +25,8 @@ const dueDay = (task: Task) => task.dueDate.slice(0, 10)
 const isTick = (data: Fields) => Object.keys(data).every(key => ['id', 'status', 'next'].includes(key))
 
 export const useTodoStore = defineStore('todo', () => {
-  /** How many tasks and lessons are left for today, as the server told a device that holds no list yet. */
-  const toldLeft = ref<number>()
+  /** What is left for today and isn't shown yet, as the server told a device that holds no list. */
+  const unseenToday = shallowRef<{ tasks: number; lessons: number }>()
   const tasks = offlineRecords<Task>({
     dataType: 'task',
     calls: {
@@ -44,9 +44,13 @@ export const useTodoStore = defineStore('todo', () => {
     begin: firstDue,
     async early() {
       const found = await takeBeginning(storedToken())
-      const { leftToday } = fieldsOf(found)
-      if (leftToday !== undefined) toldLeft.value = toNumber(leftToday)
-      return rowsOf(found).map(fieldsOf)
+      const rows = rowsOf(found).map(fieldsOf)
+      const { tasksToday, lessonsToday } = fieldsOf(found)
+      if (tasksToday !== undefined) {
+        const shown = rows.filter(row => isDueOn(normalizeTask(row), today.value)).length
+        unseenToday.value = { tasks: toNumber(tasksToday) - shown, lessons: toNumber(lessonsToday) }
+      }
+      return rows
     },
     cacheKey: 'tallora-todo-cache',
     names: [
@@ -154,7 +158,7 @@ export const useTodoStore = defineStore('todo', () => {
     currentTask: tasks.current,
     isBeginning: tasks.isBeginning,
     isKnown: tasks.isKnown,
-    toldLeft,
+    unseenToday,
     hasAll,
     loading: tasks.loading,
     failed: tasks.failed,

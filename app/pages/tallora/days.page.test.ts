@@ -45,6 +45,6 @@ test('the first page tells the present day, and what lasts over it', async () =>
   useTodoStore().setTasks([{ id: 1, title: '搬家', dueDate: '2027-01-30T00:00:00', endDate: '2027-02-01' }])
   today.value = '2027-02-01'
   await flushPromises()
-  expect(view.text()).toContain('2027年02月01日 星期一')
+  expect(view.text()).toContain('Feb 1, 2027 Mon')
   expect(view.text()).toContain('搬家')
 })

@@ -66,9 +66,11 @@ export function useAgenda() {
     return { has: (day: Day) => coursesOn(day) > 0 || days.has(day) || long.some(task => isOn(task, day)) }
   })
   const leftToday = computed(() => {
-    const { isKnown, toldLeft } = useTodoStore()
-    if (!isKnown || !useScheduleStore().isKnown) return toldLeft
-    return coursesOn(today.value) + openTasks.value.filter(task => isOn(task, today.value)).length
+    const { isKnown, unseenToday } = useTodoStore()
+    const unseen = isKnown ? 0 : unseenToday?.tasks
+    const lessons = useScheduleStore().isKnown ? coursesOn(today.value) : unseenToday?.lessons
+    if (unseen === undefined || lessons === undefined) return undefined
+    return unseen + lessons + openTasks.value.filter(task => isOn(task, today.value)).length
   })
 
   const isSorting = ref(false)
