@@ -242,9 +242,11 @@ export const readAll = <const S extends Shape>(shape: S, sent: unknown, zone: st
 export const read = <const S extends Shape | Field<unknown>>(wanted: S, sent: unknown, zone: string) =>
   (wanted instanceof Field ? wanted.read(sent, zone) : readAll(wanted, sent, zone)) as Values<S>
 
-const here = 'http://this.server'
+/** The app may come by either: on a page that is "https", "http:elsewhere/a.png" is another server. */
+const here = ['http://this.server', 'https://this.server']
 /** As a browser reads it: "/\\elsewhere/a.png" is another server, too. */
-const isHere = (address: string) => URL.canParse(address, here) && new URL(address, here).origin === here
+const isHere = (address: string) =>
+  here.every(server => URL.canParse(address, server) && new URL(address, server).origin === server)
 /**
  * A picture that others see, as a file of this server. From any other one its maker would learn who looks at it, when and
  * from where.

@@ -121,6 +121,25 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
   expect([...kinds.values()].filter(kind => kind.find(owner).length).map(({ kind }) => kind)).toEqual([])
 }, 300_000)
 
+test('thousands of tasks that wait for each other in a row are looked through in a moment', async () => {
+  const folder = join(dataDir, 'row')
+  const user = await (await startServer({ dataDir: folder })).person()
+  const { id } = (await user<User>('GET /member/user/get')).data
+  const db = new Db(folder)
+  onTestFinished(() => db.close())
+  const owner = ownerOf(Number(id), db, Date.now())
+  db.transaction(() => {
+    for (let taskId = 1; taskId <= 3000; taskId++) {
+      kinds.get('task')!.insert(owner, { id: taskId, title: '等' })
+      if (taskId > 1) kinds.get('taskDependency')!.insert(owner, { taskId, dependsOnTaskId: taskId - 1 })
+    }
+  })
+  const start = processorTime()
+  const { msg } = await user('POST /tallora/task-dependency/create', { taskId: 1, dependsOnTaskId: 3000 })
+  expect(msg).toBe('事项之间不能互相等待')
+  expect(processorTime() - start).toBeLessThan(200)
+})
+
 test('of requests that somebody never ends, the first are given up', async () => {
   const { data } = await call<Session>('POST /member/auth/register', { mobile: '13900000003', password: '1234' })
   const headers = { authorization: `Bearer ${data.accessToken}`, 'content-type': 'application/json' }

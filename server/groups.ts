@@ -1,15 +1,12 @@
 // Families and teams: who is in them, and what their members see of one another.
 import { type GroupType, groupRoles, groupTexts } from '#core/group'
-import { Sql, sql } from './database'
+import { type Sql, sql } from './database'
 import { id, limited, oneOf, text, whole } from './fields'
 import type { Audience, Reader } from './kinds'
 import { person } from './member/users'
 import { houseId, houseOf, type Owner } from './owner'
 import { records } from './records'
-import { join, quoted } from './rows'
-
-/** As long as nobody knows whose an account is, it is in no group: neither sees the other's. */
-const isSure = (userId: string) => new Sql(`NOT EXISTS (SELECT 1 FROM user WHERE id = ${userId} AND isUnsure)`)
+import { isSure, join, quoted } from './rows'
 
 /** They belong to the house: it outlives the account of whoever made it. */
 const itsMembers = (group: 'id' | 'groupId'): Audience => ({
@@ -47,7 +44,7 @@ export const formers = records(
 const fellows = ({ reader, group }: Reader, as: Sql) => sql`
   SELECT them.groupId, them.userId FROM member AS me JOIN member AS them ON them.owner = me.owner AND them.groupId = me.groupId
   WHERE me.owner = ${houseId} AND me.userId = ${reader.id} AND ${as}
-    AND ${isSure('me.userId')} AND ${isSure('them.userId')}
+    AND ${isSure('me.userId')}
     AND ${group === undefined ? sql`TRUE` : sql`me.groupId = ${group}`}`
 
 /**
@@ -91,8 +88,8 @@ export const makersFamilies: Audience = {
 export const memberName = (reader: Owner, { userId = 0 }: { userId?: number }) => ({
   memberName: person(reader, userId).nickname,
 })
-/** Somebody by his membership, as long as he is in one of these groups. */
+/** Somebody by his membership, as long as he is in one of these groups, and the user is there too. */
 export function memberOf(user: Owner, membership: number | null, ...groupIds: (number | null)[]) {
-  const member = membership && members.first(houseOf(user), sql`id = ${membership} AND groupId IN ${groupIds}`)
+  const member = membership && members.first({ reader: user }, sql`id = ${membership} AND groupId IN ${groupIds}`)
   return member ? { ...person(user, member.userId), id: member.id } : undefined
 }

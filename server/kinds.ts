@@ -98,6 +98,8 @@ export interface Options<S> {
   isNote?: true
   /** Worth something: see `valued`. */
   isValued?: true
+  /** They come of what others do, and take none of their owner's room: or others could fill it. */
+  byOthers?: true
   /**
    * How many one may own: more than anybody ever has, few enough to be read at once. Without it they are 100,000, or 100
    * where everybody sees them all.

@@ -58,23 +58,39 @@ export class Parts<S extends Shape> extends Rows<S> {
     return this.inner ? this.find(owner, sql`${quoted(this.inner)} = ${id}`) : []
   }
 
-  /** The records of this kind that are parts of others, or lie in some of their own kind. */
+  /**
+   * What lies in some records of its own kind, and in that, and so on. It is found at once: a backup may bring thousands one
+   * in another, or two that lie in each other.
+   */
+  protected within(owner: Owner, ids: number[]): number[] {
+    if (!this.inner) return []
+    // CROSS: else the database would go through all that he has, for each of them
+    const found = sql`WITH RECURSIVE lying (place) AS (
+        SELECT value FROM json_each(${JSON.stringify(ids)})
+        UNION SELECT id FROM lying CROSS JOIN ${this.table} ON owner = ${owner.id} AND ${quoted(this.inner)} = place
+        WHERE ${this.isThere}
+      ) SELECT place AS id FROM lying WHERE place NOT IN ${ids}`
+    return owner.db.all<{ id: number }>(found).map(({ id }) => id)
+  }
+
+  /** The records of this kind that are parts of others. */
   partsOf(owner: Owner, whole: string, ids: number[]): number[] {
     const names = this.named(({ parent }) => parent === whole)
-    if (!names.length) return []
+    if (!names.length || whole === this.kind) return []
     const among = names.map(name => sql`${quoted(name)} IN ${ids}`)
-    const isWhole = whole === this.kind ? sql`id IN ${ids}` : sql`FALSE`
-    return this.ids(owner, sql`(${join(among, ' OR ')}) AND NOT ${isWhole}`, { order: sql`id` })
+    return this.ids(owner, join(among, ' OR '), { order: sql`id` })
   }
 
   /** Takes out all parts of some records, which may be thousands: kind by kind, not one by one, and the innermost first. */
   takeParts(owner: Owner, ids: number[], take: (kind: string, ids: number[]) => void) {
+    const inner = this.within(owner, ids)
     for (const kind of kinds.values()) {
-      const parts = kind.partsOf(owner, this.kind, ids)
+      const parts = kind.partsOf(owner, this.kind, [...ids, ...inner])
       if (!parts.length) continue
       kind.takeParts(owner, parts, take)
       take(kind.kind, parts)
     }
+    if (inner.length) take(this.kind, inner)
   }
 
   /** Parts go with an entry of the trash, or come back with it: whoever sees them hears of it, though none was written. */

@@ -273,6 +273,23 @@ test('boxes lie in boxes of the same toy, never in themselves, and go along with
   expect(boxes.get(user, inner)).toMatchObject({ toyId: ship, boxId: outer })
 })
 
+test('boxes that a backup has put thousands deep, or into each other, go all the same, and few move at once', () => {
+  const db = new Db(':memory:')
+  for (const kind of kinds.values()) kind.prepare(db)
+  const user = ownerOf(5, db, 0)
+  const [car, ship] = ['车', '船'].map(title => toys.create(user, { title })) as [number, number]
+  const put = (id: number, boxId: number) => boxes.insert(user, { id, toyId: car, boxId })
+  db.transaction(() => {
+    for (let id = 1001; id <= 6000; id++) put(id, id - 1)
+    put(1000, 0)
+    put(1, 2)
+    put(2, 1)
+  })
+  expect(() => boxes.update(user, 1000, { toyId: ship })).toThrow('一次最多移动 200 项')
+  for (const id of [1, 1000]) boxes.remove(user, id)
+  expect(boxes.count(user)).toBe(0)
+})
+
 test.each(['America/New_York', 'Asia/Shanghai', 'Pacific/Kiritimati'])(
   'in %s, too, the trash keeps everything for its thirty days',
   zone => {

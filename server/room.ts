@@ -31,10 +31,11 @@ export function prepareRoom(db: Db) {
 
 /**
  * What counts the records of a table, notes which of them changed where devices ask for that, and lets those count too who
- * see them beside their owner: triggers by name.
+ * see them beside their owner: triggers by name. Without `columns` they take no room.
  */
 export function counting(kind: string, columns: string[], isNoted: boolean, hears?: Audience['hears']) {
-  const size = (row: string) => `${overhead} + octet_length(concat(${columns.map(name => `${row}."${name}"`).join()}))`
+  const size = (row: string) =>
+    columns.length ? `${overhead} + octet_length(concat(${columns.map(name => `${row}."${name}"`).join()}))` : '0'
   const trigger = (event: string, row: string, bytes: string) => {
     const note = `INSERT OR REPLACE INTO change SELECT owner, kind, ${row}.id, version, ${Number(event === 'DELETE')}
       FROM room WHERE owner = ${row}.owner AND kind = '${kind}';`

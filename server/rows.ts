@@ -20,6 +20,8 @@ export const replaced = list(
 
 /** The name of a table or a column, as SQL has it. */
 export const quoted = (name: string) => new Sql(`"${name}"`)
+/** As long as nobody knows whose an account is, nobody else sees what is in it, and it sees nothing of its groups. */
+export const isSure = (userId: string) => new Sql(`NOT EXISTS (SELECT 1 FROM user WHERE id = ${userId} AND isUnsure)`)
 export const join = (pieces: Sql[], by: string) =>
   new Sql(
     pieces.map(piece => piece.text).join(by),
@@ -51,7 +53,7 @@ export class Rows<S extends Shape> {
   protected readonly kept: Sql
   private readonly order: Sql
   /** Leaves out parts whose whole lies in the trash: they are still in their tables. */
-  private readonly isThere: Sql
+  protected readonly isThere: Sql
 
   /** What core/kinds says of it: devices go by that, too. */
   protected readonly declared: DeclaredKind
@@ -95,7 +97,7 @@ export class Rows<S extends Shape> {
         ? `INTEGER REFERENCES "${subject}" ON DELETE CASCADE`
         : ({ FLAG: 'INTEGER', JSON: 'TEXT' }[column as string] ?? column),
     ])
-    const { index = [], unique = [], steps = [], offline: isNoted = false, encrypted, shared } = this.options
+    const { index = [], unique = [], steps = [], offline: isNoted = false, encrypted, shared, byOthers } = this.options
     const publicFlag = shared?.with?.flag
     if (this.holdsTexts) columns.push(['written', 'TEXT'])
     const wholes = Object.keys(this.fields).filter(name => this.fields[name]!.parent)
@@ -108,6 +110,7 @@ export class Rows<S extends Shape> {
       lookedUp: Object.keys(this.fields).filter(name => this.fields[name]!.subject || name === publicFlag),
       steps,
       isNoted,
+      takesRoom: !byOthers,
       hears: this.audience?.hears,
       counted: this.options.counted,
     })
@@ -157,7 +160,10 @@ export class Rows<S extends Shape> {
 
   /** The rows that someone sees, or may help to write. */
   visible(reader: Reader, toWrite: boolean): Sql {
-    const others = this.audience?.sees(reader, toWrite) ?? sql`FALSE`
+    const { audience } = this
+    const others = audience
+      ? sql`(${audience.sees(reader, toWrite)} AND ${isSure(`"${this.kind}".owner`)})`
+      : sql`FALSE`
     const all = reader.group === undefined ? sql`(owner = ${reader.reader.id} OR ${others})` : others
     return sql`${all} AND ${this.isThere}`
   }

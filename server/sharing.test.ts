@@ -276,6 +276,16 @@ test('who ticks or assigns a task of another works in his name', async () => {
   expect(await listOf(former, '/tallora/task/list')).toEqual([])
 })
 
+test('who has left gives those who stay nothing to do, and hears no more of them', async () => {
+  const { maker, former, familyId, leave } = await family()
+  const id = await make(former, '/tallora/task', { title: '浇花', familyId })
+  const [{ id: assigneeId } = {}] = await listOf(former, `/tallora/family/members?familyId=${familyId}`)
+  await leave()
+  expect((await former('PUT /tallora/task/update', { id, title: '骚扰', assigneeId })).code).toBe(0)
+  expect((await former(`GET /tallora/task/detail?id=${id}`)).data).toMatchObject({ title: '骚扰', assigneeId: null })
+  expect(await listOf(maker, '/tallora/notification/list')).toEqual([])
+})
+
 test('what members cause in another account ends for the day long before it is full', async () => {
   const { maker, member, familyId } = await family()
   const subtasks = Array.from({ length: 50 }, () => ({ title: '长'.repeat(200) }))

@@ -15,12 +15,13 @@ interface Form {
   steps: ((db: Db) => void)[]
   /** Devices ask which of its records have changed. */
   isNoted: boolean
+  takesRoom: boolean
   hears: Audience['hears'] | undefined
   counted: Counted | undefined
 }
 
 export function prepareTable(db: Db, kind: string, form: Form) {
-  const { columns, index, unique, lookedUp, steps, isNoted, hears, counted } = form
+  const { columns, index, unique, lookedUp, steps, isNoted, takesRoom, hears, counted } = form
   db.define(sql`CREATE TABLE IF NOT EXISTS form (kind TEXT PRIMARY KEY, steps INTEGER NOT NULL)`)
   prepareRoom(db)
   prepareHidden(db)
@@ -55,7 +56,7 @@ export function prepareTable(db: Db, kind: string, form: Form) {
     const called = `${kind} about ${name}`
     return [called, `CREATE INDEX "${called}" ON ${table} ("${name}")`]
   })
-  const { triggers, size } = counting(kind, Object.keys(columns), isNoted, hears)
+  const { triggers, size } = counting(kind, takesRoom ? Object.keys(columns) : [], isNoted, hears)
   const tally = counted && tallying(db, kind, counted)
   db.transaction(() => {
     adjust(db, kind, 'index', Object.fromEntries([...indexes, ...said]))

@@ -31,7 +31,7 @@ export const memberOf = ({ db, at, device }: Owner, id: number) => ownerOf(id, d
 export function valued<const S extends Shape>(
   kind: string,
   fields: S,
-  { letter, ...options }: Pick<Options<S>, 'index' | 'unique' | 'filters'> & { letter?: string } = {},
+  { letter, ...options }: Pick<Options<S>, 'index' | 'unique' | 'filters' | 'byOthers'> & { letter?: string } = {},
 ) {
   // others pay, or have their money back, however many rows somebody has
   const all = records(kind, fields, { ...options, isValued: true, most: Infinity })

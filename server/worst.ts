@@ -94,6 +94,7 @@ export function fillRoom(owner: Owner, many: number, megabytes = Infinity) {
       const { parent, subject } = kind.fields[name] ?? {}
       const whole = parent ?? subject
       if (whole && whole !== kind.kind) return `1 + more.value / ${mostParts}`
+      if (parent) return 'more.value' // one in another
       return isUnique ? `first."${name}" || more.value` : `first."${name}"`
     })
     // a whole and its parts are read at once

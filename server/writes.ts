@@ -19,6 +19,8 @@ import type { Sent } from './sent'
 const usualMost = 100_000
 /** What everybody sees is a little of each. */
 const mostPublic = 100
+/** So many move at once with what they lie in: others wait meanwhile. */
+const mostMoved = 200
 
 export class Writes<S extends Shape> extends Parts<S> {
   protected readonly isShownToAll = this.options.shared?.with?.isPublic === true
@@ -133,6 +135,7 @@ export class Writes<S extends Shape> extends Parts<S> {
   private takeAlong(owner: Owner, now: Row<S>, before: Row<S>) {
     const moved = this.wholes.filter(name => now[name] !== before[name])
     if (!moved.length) return
+    if (this.within(owner, [now.id]).length > mostMoved) refuse(`一次最多移动 ${mostMoved} 项，请先分开移动`)
     const to = Object.fromEntries(moved.map(name => [name, now[name]])) as Partial<Values<S>>
     for (const { id } of this.lyingIn(owner, now.id)) this.update(owner, id, to)
   }

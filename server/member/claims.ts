@@ -1,22 +1,28 @@
 // Who first proves that a number is his. A stranger may have registered it before: what he put into the account stays
 // until its user has said whose it is, and until then nobody reads along.
-import { declaredKinds } from '#core/kinds'
+import { calledAs, declaredKinds } from '#core/kinds'
 import { sql } from '../database'
 import { wasMade } from '../firsts'
 import { groups, members } from '../groups'
 import { type AnyRecords, kinds } from '../kinds'
 import { raiseGroupsOf } from '../membership'
 import { houseOf, type Owner } from '../owner'
+import { whoBrought } from '../shop/promoters'
 import { forgetDevices, ownDevice } from './devices'
 import { endSessions } from './sessions'
-import { users } from './users'
+import { person, users } from './users'
 
-/** What is told of an account, by the words that count it. What devices keep says itself what it is called. */
-const words = new Map([
-  ...[...declaredKinds].map(([kind, { label, counter = '个' }]) => [kind, counter + label] as const),
-  ['address', '个收货地址'],
+/** What was done in the shop: no backup holds it. */
+const inShop = new Map([
   ['order', '个订单'],
+  ['chatMessage', '条客服消息'],
 ])
+/** What is told of an account, by the words that count it: whatever people write, in any kind. */
+function wordFor({ kind, backupLabel, fields }: AnyRecords) {
+  const { label, counter = '个' } = calledAs(kind)
+  const isTold = backupLabel !== undefined || Object.values(fields).some(({ isByHand }) => isByHand)
+  return inShop.get(kind) ?? (isTold ? counter + (backupLabel ?? label) : undefined)
+}
 
 /** What a new user finds is nobody's, as long as he hasn't touched it. */
 const isWritten = (user: Owner, { kind }: AnyRecords) =>
@@ -27,14 +33,20 @@ const groupsOf = (user: Owner) => {
   return groups.find(houseOf(user), { id: ids })
 }
 
-/** What is in an account: "12个事项", "家庭“我们”". */
+/** What is in an account: "12个事项", "家庭“我们”". Whoever brought it to the shop earns by it. */
 export function contentsOf(user: Owner): string[] {
-  const records = [...words].flatMap(([name, word]) => {
+  const counts = new Map<string, number>()
+  for (const name of new Set([...declaredKinds.keys(), ...kinds.keys()])) {
     const kind = kinds.get(name)!
-    const count = kind.count(user, isWritten(user, kind))
-    return count ? [count + word] : []
-  })
-  return [...records, ...groupsOf(user).map(({ type, name }) => `${type === 'family' ? '家庭' : '团队'}“${name}”`)]
+    const word = wordFor(kind)
+    if (word) counts.set(word, (counts.get(word) ?? 0) + kind.count(user, isWritten(user, kind)))
+  }
+  const promoter = whoBrought(houseOf(user), user.id)
+  return [
+    ...[...counts].flatMap(([word, count]) => (count ? [count + word] : [])),
+    ...groupsOf(user).map(({ type, name }) => `${type === 'family' ? '家庭' : '团队'}“${name}”`),
+    ...(promoter ? [`推广人“${person(user, promoter).nickname}”`] : []),
+  ]
 }
 
 /**

@@ -1,6 +1,6 @@
 import { sql } from '../database'
 import { text, whole } from '../fields'
-import { isRecent, type Owner } from '../owner'
+import { isRecent, type Owner, ownerOf } from '../owner'
 import { records } from '../records'
 import { Refusal } from '../refusal'
 import { tellOperator } from '../troubles'
@@ -15,9 +15,10 @@ const tries = records(
 
 /**
  * Counts a try before its outcome is known, so that many at once are counted too; refuses when there were `most` within
- * an hour. Gives back how to take it off again.
+ * an hour by the server's clock: a device may say that it tries yesterday. Gives back how to take it off again.
  */
-export function countTry(house: Owner, subject: string, most: number, advice = '请一小时后再试') {
+export function countTry({ db, id: owner }: Owner, subject: string, most: number, advice = '请一小时后再试') {
+  const house = ownerOf(owner, db, db.clock())
   const known = tries.first(house, { subject })
   const current = known && isRecent(house, known.since, hour) ? known : { count: 0, since: house.at }
   if (current.count >= most) throw new Refusal(`尝试次数过多，${advice}`, 429)

@@ -268,6 +268,31 @@ describe('a stranger has used the number for months before its owner first prove
   })
 })
 
+test('he is told, too, what a stranger has said to everybody, and who earns by him; others read it once it is his', async () => {
+  const friend = await register()
+  await ask(friend)('PUT /member/user/update', { nickname: '小红' })
+  mobile = String(Number(mobile) + 500)
+  const stranger = ask(await register())
+  await stranger('PUT /trade/brokerage-user/bind', { bindUserId: friend.data.userId })
+  await stranger('POST /tallora/community/forum/create', { title: '大家好' })
+  const { data: workspaceId } = await stranger<number>('POST /tallora/workspace/create', {
+    name: '旅行',
+    isPublic: true,
+  })
+  const owner = await smsLogin(await codeFor('smsLogin'))
+  const contents = ['1个工作空间', '1个帖子', '推广人“小红”']
+  expect((await ask(owner)('GET /member/user/contents')).data).toEqual(contents)
+
+  await ask(owner)('POST /tallora/page/create', { workspaceId, title: '第一天' })
+  const seen = async () => {
+    const lists = ['community/forum/list', `page/list-by-workspace?workspaceId=${workspaceId}`]
+    return Promise.all(lists.map(async list => (await ask(friend)<unknown[]>(`GET /tallora/${list}`)).data.length))
+  }
+  expect(await seen()).toEqual([0, 0])
+  await ask(owner)('POST /member/user/claim', { isMine: true })
+  expect(await seen()).toEqual([1, 1])
+})
+
 test('nobody is asked whose an account is that is empty, or that he has used on this device before', async () => {
   await register()
   expect((await smsLogin(await codeFor('smsLogin'))).data).not.toHaveProperty('isUnsure')

@@ -80,7 +80,8 @@ test('one joins once, by a code that is renewed when somebody is removed; wrong 
   await remove(owner, 1)
   expect([(await join(member)).msg, await groups(member)]).toEqual(['邀请码不正确或已失效', []])
   expect((await member(`GET /tallora/family/members?familyId=${(await group()).id}`)).code).not.toBe(0)
-  for (let i = 0; i < 19; i++) await join(member, 'x')
+  for (let i = 0; i < 19; i++)
+    await member('POST /tallora/family/accept-invite?inviteCode=x', undefined, { 'made-at': `${now - i * 7_200_000}` })
   expect((await join(member, (await group()).inviteCode)).msg).toBe('尝试次数过多，请一小时后再试')
 })
 
@@ -151,6 +152,9 @@ test('an invite is for one person: it has a code of its own for a week, and its 
   expect(await listed(member)).toEqual(states.map(status => [status, null]))
   now += 7 * 86_400_000
   expect(await answer('accept', late, await person())).toBe(400)
+  const yesterday = { 'made-at': `${now - 86_400_000}` }
+  const accept = `POST /tallora/family/accept-invite?inviteCode=${late.inviteCode}`
+  expect((await (await person())(accept, undefined, yesterday)).code).toBe(400)
 })
 
 test('others tick a task and its steps, and change nothing else there; what they did isn’t its maker’s work', async () => {

@@ -46,8 +46,9 @@ const invites = records(
 )
 type Invite = Row<typeof invites.fields>
 
+/** By the server's clock: a device may say that it accepted last week. */
 const isPending = (user: Owner, { status, expires, familyId: groupId, removals }: Invite) =>
-  status === 'PENDING' && expires > user.at && openedBy(houseOf(user), { groupId, removals }) !== undefined
+  status === 'PENDING' && expires > user.db.clock() && openedBy(houseOf(user), { groupId, removals }) !== undefined
 function pendingWith(user: Owner, code: string) {
   const invite = invites.first(houseOf(user), { code })
   return invite && isPending(user, invite) ? invite : undefined

@@ -183,6 +183,20 @@ test('a series goes on as somebody wants it who changed a task that was ticked e
   ])
 })
 
+test('of a series of thousands, as a backup may bring it, one change reaches no more than anybody ticks', async () => {
+  const user = await person()
+  const ids = Array.from({ length: 300 }, (_, i) => i + 1)
+  for (let i = 0; i < 300; i += 50) {
+    const records = ids.slice(i, i + 50).map(id => ({ id, title: '浇花', status: 2, next: `${id + 1}` }))
+    await user('POST /tallora/backup/restore', { dataType: 'task', records })
+  }
+  const titles = async () => (await user<{ id: number; title: string }[]>('GET /tallora/task/list')).data
+  const all = (await titles()).map(({ id }) => id).reverse()
+  for (const id of all) await user(`PUT /tallora/task/status?id=${id}&status=2`, undefined, { 'device-id': 'phone' })
+  await user('PUT /tallora/task/update', { id: all[0], title: '浇树' }, { 'device-id': 'tablet', 'seen-version': '0' })
+  expect((await titles()).filter(({ title }) => title === '浇树')).toHaveLength(201)
+})
+
 test('a reminder goes along with its day, whichever app moves that, and can be taken away', async () => {
   const user = await person()
   const [dueDate, reminderTime] = ['2027-03-01T09:00:00', '2027-03-01T08:30:00']

@@ -168,17 +168,20 @@ function goOnWithSeries(user: Owner, now: Fields, before: object): Fields {
 type Sent = Parameters<typeof tasks.device.update>[2]
 
 const isMissed = (user: Owner, last?: Signature) => last !== undefined && isUnread(user, 'status', last)
+/** Nobody ticks a task more often before his other device hears of it; a backup may bring a series of thousands. */
+const mostMissed = 200
 /**
  * Somebody changes a task that was ticked on another device meanwhile: the series goes on as he wants it. Answers what
  * is left to be said of this one, which carries no rule any more.
  */
-function tellNext(user: Owner, name: Id, values: Sent): Sent {
+function tellNext(user: Owner, name: Id, values: Sent, missed: number): Sent {
   const task = tasks.first(user, sql`id = ${tasks.idOf(user, name)}`)
   const next = Number(task?.next)
   // it was made later; a device may write anything there, and two that name each other would never end
   if (
     !task ||
     !(next > task.id) ||
+    missed === mostMissed ||
     task.status !== taskStatus.done ||
     !isMissed(user, tasks.signaturesOf(user, task.id).status)
   )
@@ -186,7 +189,7 @@ function tellNext(user: Owner, name: Id, values: Sent): Sent {
   const isSaid = ([name]: [string, unknown]) => seriesFields.includes(name)
   const said = Object.fromEntries(Object.entries(values).filter(isSaid))
   if (Object.keys(said).length && tasks.first(user, sql`id = ${next}`))
-    changeTask(user, next, { ...said, before: values.before ?? {} })
+    changeTask(user, next, { ...said, before: values.before ?? {} }, missed + 1)
   return Object.fromEntries(Object.entries(values).filter(([name]) => !name.startsWith('repeat')))
 }
 
@@ -204,8 +207,8 @@ function leadTold(user: Owner, name: Id, { reminderTime, ...sent }: Sent): Sent 
 }
 
 /** Changes a task as a device asks, and answers the id of the one that follows, where there is one of the user's. */
-function changeTask(user: Owner, name: Id, sent: Sent): number | boolean {
-  const values = tellNext(user, name, leadTold(user, name, sent))
+function changeTask(user: Owner, name: Id, sent: Sent, missed = 0): number | boolean {
+  const values = tellNext(user, name, leadTold(user, name, sent), missed)
   if (!tasks.device.update(user, name, values)) return false
   const next = values.status === taskStatus.done && tasks.first(user, sql`id = ${tasks.idOf(user, name)}`)?.next
   return next ? (tasks.first(user, sql`id = ${Number(next)}`)?.id ?? true) : true

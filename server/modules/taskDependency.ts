@@ -14,12 +14,15 @@ const dependencies = records(
   { backup: '前置事项' },
 )
 
-/** Whether a task waits for another one, be it through others; each waits for itself. */
+/**
+ * Whether a task waits for another one, be it through others; each waits for itself. CROSS: else the database would go
+ * through all that he has, for each of them.
+ */
 const waitsFor = (user: Owner, taskId: number, other: number) =>
   user.db.get(sql`
     WITH RECURSIVE awaited(task) AS (
       VALUES (${taskId})
-      UNION SELECT dependsOnTaskId FROM taskDependency JOIN awaited ON taskId = task
+      UNION SELECT dependsOnTaskId FROM awaited CROSS JOIN taskDependency ON taskId = task
         WHERE owner = ${user.id} AND ${isShown('taskDependency')}
     ) SELECT task FROM awaited WHERE task = ${other}`) !== undefined
 

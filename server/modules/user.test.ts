@@ -19,6 +19,7 @@ test.each([
   [{ avatar: '/api/infra/file/0a.png' }, ''],
   [{ avatar: 'https://example.com/a.png' }, '头像不正确'],
   [{ avatar: '/\\example.com/a.png' }, '头像不正确'],
+  [{ avatar: 'http:example.com/a.png' }, '头像不正确'], // elsewhere, as soon as the app comes by https
   [{ avatar: 'javascript:alert(1)' }, '头像不正确'],
   [{ avatar: 'data:text/html,<script>' }, '头像不正确'],
   [{ avatar: '//example.com/a.png' }, '头像不正确'],

@@ -44,6 +44,17 @@ async function giveBack(member: Buyer, orderItemId: number) {
   shop('agree', no)
 }
 
+test('whoever buys takes none of the room of those who earn by it: they can’t keep him from it', async () => {
+  const [ann, bob] = [await buyer(), await buyer(10_000)]
+  const id = await idOf(ann)
+  await bind(bob, ann)
+  const room = () => house().db.get(sql`SELECT total(bytes) AS bytes FROM room WHERE owner = ${id}`)
+  const before = room()
+  await buy(bob, [sell('笔', 555, 9), 1])
+  expect((await about(ann)).frozenPrice).toBeGreaterThan(0)
+  expect(room()).toEqual(before)
+})
+
 test('two who brought a buyer earn by what he paid for the goods; it settles after a week, and refunds take it back', async () => {
   const [ann, bob, cat] = [await buyer(), await buyer(), await buyer(10_000)]
   await bind(bob, ann)

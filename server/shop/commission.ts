@@ -29,7 +29,7 @@ const day = 86_400_000
 const earnings = valued(
   'earning',
   { no: text(20), buyerId: id, percent: whole, paid: whole, price: whole, settleTime: whole },
-  { unique: ['no'], index: ['buyerId'] },
+  { unique: ['no'], index: ['buyerId'], byOthers: true },
 )
 
 function earnersOf(buyer: Owner) {

@@ -22,8 +22,8 @@ interface Debt extends Entry {
 
 const fields = { amount: whole, title: text(100), event: text(100), countsFrom: whole }
 
-function ledger<E extends Debt = Entry>(kind: string, tooLittle: string) {
-  const rows = valued(kind, fields, { unique: ['event'] })
+function ledger<E extends Debt = Entry>(kind: string, tooLittle: string, how: { byOthers?: true } = {}) {
+  const rows = valued(kind, fields, { unique: ['event'], ...how })
   const sum = ({ db, id }: Owner, when = sql`TRUE`) =>
     db.get<{ sum: number }>(
       sql`SELECT coalesce(sum(amount), 0) AS sum FROM ${quoted(kind)} WHERE owner = ${id} AND ${when}`,
@@ -48,4 +48,4 @@ function ledger<E extends Debt = Entry>(kind: string, tooLittle: string) {
 export const balance = ledger('balance', '余额不足')
 export const points = ledger('point', '积分不足')
 /** Refunds take their share back, also what was already withdrawn: this one alone may fall below 0. */
-export const commission = ledger<Debt>('commission', '可用佣金不足')
+export const commission = ledger<Debt>('commission', '可用佣金不足', { byOthers: true })
