@@ -2,6 +2,7 @@
 // called like the kind; backup, export, trash, versions and sync know it from there. The first load of the app brings
 // all of them: what only the export needs stands in exports/.
 import { isTempId } from './change'
+import type { GroupType } from './group'
 import { textLimitsOf } from './limits'
 import { compareTexts, type Fields, lookUp, textOf } from './value'
 
@@ -28,6 +29,11 @@ export interface DeclaredKind {
   one?: readonly string[]
   /** Where one of them begins, another ends: what was done to any of them comes in its order. */
   endsOthers?: true
+  /**
+   * The groups in which others share such records: a phone keeps theirs too, before somebody opens their page where there is
+   * no network.
+   */
+  sharedIn?: readonly GroupType[]
   /** What people write in it by hand, beside the texts that have limits (limits.ts): that brings a deleted one back. */
   byHand?: readonly string[]
   /** The number that the trash has stored for it. New kinds have none: there they are called by their name. */

@@ -1,5 +1,6 @@
 // Who gets what of a record that several people see: by list, by search, by its id, and by each write.
 import { expect, test } from 'vitest'
+import { declaredKinds } from '#core/kinds'
 import { limitTexts } from '#core/limits'
 import type { Fields } from '#core/value'
 import { type Field, flag, id, limited, type Shape, text, within } from './fields'
@@ -199,6 +200,15 @@ test('whoever declares another kind says here who gets what of it', () => {
   )
 })
 
+test('of what groups share and devices keep, these know it', () => {
+  const shared = [...kinds.values()].flatMap(({ kind, audience }) => {
+    const groups = audience?.groups?.map(mark => mark.slice(0, -2))
+    return groups && declaredKinds.has(kind) ? [[kind, groups]] : []
+  })
+  const known = [...declaredKinds].flatMap(([kind, { sharedIn }]) => (sharedIn ? [[kind, sharedIn]] : []))
+  expect(Object.fromEntries(known)).toEqual(Object.fromEntries(shared))
+})
+
 test.each(cases)('what each gets of $path', async ({ path, record, by, helps, changes, member, stranger }) => {
   const people = await family()
   const { familyId } = people
@@ -284,6 +294,26 @@ test('who has left gives those who stay nothing to do, and hears no more of them
   expect((await former('PUT /tallora/task/update', { id, title: '骚扰', assigneeId })).code).toBe(0)
   expect((await former(`GET /tallora/task/detail?id=${id}`)).data).toMatchObject({ title: '骚扰', assigneeId: null })
   expect(await listOf(maker, '/tallora/notification/list')).toEqual([])
+})
+
+test('what others ticked is left out of one’s own reports and insights, until one ticks it oneself', async () => {
+  const { maker, member, familyId } = await family()
+  const titles = ['买菜', '洗车', '浇花']
+  const ids = await Promise.all(titles.map(title => make(maker, '/tallora/task', { title, familyId })))
+  const tick = (user: Person, id?: number, status = 2) => user(`PUT /tallora/task/status?id=${id}&status=${status}`)
+  const doneBy = async (user: Person) => {
+    const [startDate, endDate] = [-1, 1].map(days => new Date(Date.now() + days * 86_400_000))
+    const { data: report } = await user<{ figures: Fields }>('POST /tallora/reports/weekly', { startDate, endDate })
+    const { data: insight } = await user<Fields>('GET /tallora/insights/productivity')
+    return [report.figures.tasksDone, insight.completedTasks]
+  }
+  for (const id of ids) await tick(member, id)
+  expect([await doneBy(maker), await doneBy(member)]).toEqual([
+    [0, 0],
+    [0, 0],
+  ])
+  for (const status of [0, 2]) await tick(maker, ids[0], status)
+  expect(await doneBy(maker)).toEqual([1, 1])
 })
 
 test('what members cause in another account ends for the day long before it is full', async () => {

@@ -9,4 +9,5 @@ export default {
   trash: 7,
   names: { categoryId: 'accountCategory', walletId: 'accountWallet' },
   copies: { categoryName: ['categoryId', 'name'] },
+  sharedIn: ['family'],
 } satisfies DeclaredKind

@@ -8,4 +8,5 @@ export default {
   trash: 1,
   names: { parentId: 'task' },
   byHand: ['subtasks'],
+  sharedIn: ['family', 'team'],
 } satisfies DeclaredKind

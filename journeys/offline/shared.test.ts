@@ -84,10 +84,27 @@ test('what is ticked in a tunnel shows there at once, and later everywhere', asy
   await mother.app.family().removeMember(familyId, membership)
   child.line.network = 'wifi'
   await child.app.settle()
+  await expect.poll(() => child.app.told).toEqual(['已加入家庭', '共享的内容已不在，你的更改没有保存'])
   expect(await child.app.show()).toEqual([])
   child.app.hide()
   await expect.poll(child.app.copies).not.toContain('面包')
   expect(await mother.app.show()).toEqual(['买菜✓: 牛奶✓ 鸡蛋✓ 面包'])
+})
+
+test('a list that was never opened is there without a network, and what was added to it last', async () => {
+  const [mother, father] = [await member('mother again'), await member('father again')]
+  const { id: familyId, inviteCode } = (await mother.app.family().createFamily({ name: '家' }))!
+  await mother.app.todo().createTask({ title: '买菜', familyId })
+  await father.app.family().acceptInvite(inviteCode)
+  const { isHeard, hearNews } = await import('@/marlo/service/news')
+  isHeard.value = true
+  await expect.poll(father.app.titles, { timeout: 10_000 }).toEqual(['买菜: '])
+  hearNews({ 'task of groups': 1 })
+  await mother.app.todo().createTask({ title: '洗车', familyId })
+  hearNews({ 'task of groups': 2 })
+  await expect.poll(father.app.titles).toEqual(['洗车: ', '买菜: '])
+  father.line.network = 'none'
+  expect(await father.app.show()).toEqual(['洗车: ', '买菜: '])
 })
 
 test('what an earlier version kept of a family is there without a network', async () => {
@@ -99,4 +116,11 @@ test('what an earlier version kept of a family is there without a network', asyn
   user.line.network = 'none'
   const app = await user.open()
   expect([await app.show(), app.family().currentFamily?.name]).toEqual([['买菜: '], '家'])
+})
+
+test('whoever declares another kind leaves in its records whose they are, and what waits to be sent', async () => {
+  await member('new phone')
+  const { allKinds } = await import('@/marlo/offline/kinds')
+  const marks = { sharedAs: 'reader', syncState: 'waiting' }
+  for (const [name, kind] of await allKinds()) expect(kind.clean({ id: 5, ...marks }), name).toMatchObject(marks)
 })

@@ -1,15 +1,21 @@
 // The user's families and teams as the device knows them, each with its people and what others share there. All of it goes
 // with the group: who has left, or was removed, keeps nothing of theirs.
 import { defineStore } from 'pinia'
-import { onScopeDispose, shallowRef } from 'vue'
+import { onScopeDispose, shallowRef, watch } from 'vue'
+import type { DataType } from '#core/change'
 import type { Group, GroupType } from '#core/group'
+import { declaredKinds } from '#core/kinds'
+import { isOwn } from '#core/rights'
 import { type Fields, fieldsOf, type Id, idOf, rowsOf, sameId } from '#core/value'
 import { FamilyApi } from '@/marlo/api/tallora/family'
 import { TeamApi } from '@/marlo/api/tallora/team'
 import { newsCame } from '@/marlo/seams'
-import { lastUser } from '@/marlo/session/session'
+import { isHeard } from '@/marlo/service/news'
+import { lastUser, signedInUser } from '@/marlo/session/session'
 import { rowsFrom } from '@/marlo/store/answers'
+import { whenIdle } from '@/phone/rest'
 import { remembered, rememberList } from './copies'
+import { kindOf } from './kinds'
 import { moment } from './outbox'
 import { dropToldBy } from './taken'
 
@@ -65,6 +71,8 @@ function groupsOf(type: GroupType) {
 
   /** Of overlapping questions for the same thing the newest counts. */
   const turns = new Map<string, number>()
+  /** What was answered since the start. */
+  const told = new Set<string>()
   async function ask(what: string, question: () => Promise<unknown[] | null>) {
     const turn = (turns.get(what) ?? 0) + 1
     turns.set(what, turn)
@@ -76,6 +84,8 @@ function groupsOf(type: GroupType) {
   let latest: Promise<boolean>
   /** Answers whether it is known in which groups the user is. */
   const fetchGroups = () => (latest = askForGroups())
+  /** Once a run: from then on news tell when something has changed. */
+  const follow = async () => isTold || fetchGroups()
   async function askForGroups(): Promise<boolean> {
     const { rows, isNewest } = await ask('', () => rowsFrom(calls[type].list()))
     if (!isNewest) return latest // it may lack a group that this one still told of
@@ -91,6 +101,7 @@ function groupsOf(type: GroupType) {
     const askedAt = moment()
     const { rows, isNewest } = await ask(`${part} ${id}`, question)
     if (rows && isNewest) {
+      told.add(`${part} ${id}`)
       change(id, ({ parts }) => ({ parts: { ...parts, [part]: rows } }))
       for (const key of dropToldBy(part, askedAt, groupWith(id))) needless.add(key)
     }
@@ -98,6 +109,33 @@ function groupsOf(type: GroupType) {
   }
   /** How a group is called where it is asked for what it shares. */
   const groupWith = (id: Id) => ({ [`${type}Id`]: find(id)?.id ?? id }) as Group
+
+  /** What others share there of a kind that is written offline. */
+  const fetchShared = (dataType: DataType, id: Id) =>
+    fetchPart(dataType, id, async () => {
+      const kind = await kindOf(dataType)
+      const rows = await rowsFrom(kind!.calls.list({ ...groupWith(id) }, remembered))
+      return rows && rows.filter(row => !isOwn(row))
+    })
+  /**
+   * The user may first open a list in a shop without reception. So each is fetched once a run, opened or not; from then on
+   * it follows the news.
+   */
+  async function keepShared() {
+    const user = signedInUser()
+    await whenIdle()
+    const shared = [...declaredKinds].flatMap(([kind, { sharedIn }]) => (sharedIn?.includes(type) ? [kind] : []))
+    for (const { id } of known.value)
+      for (const part of ['member', ...shared]) {
+        if (signedInUser() !== user) return
+        if (told.has(`${part} ${id}`) && find(id)?.parts[part]) continue
+        await (part === 'member' ? fetchMembers(id) : fetchShared(part as DataType, id))
+      }
+  }
+  watch(
+    () => isHeard.value && known.value.map(({ id }) => id).join(),
+    ids => ids && void keepShared(),
+  )
 
   async function fetchMembers(id: Id) {
     const isThere = await fetchPart('member', id, () => rowsFrom(calls[type].members(id)))
@@ -120,7 +158,14 @@ function groupsOf(type: GroupType) {
     await fetchGroups()
     await Promise.all(known.value.flatMap(({ id, parts }) => (parts.member ? fetchMembers(id) : [])))
   }
-  onScopeDispose(newsCame.join(kinds => (kinds.has('member') || kinds.has('group')) && void refresh()))
+  function hear(news: ReadonlySet<string>) {
+    if (news.has('member') || news.has('group')) void refresh()
+    for (const { id, parts } of known.value)
+      for (const kind of news)
+        if (declaredKinds.has(kind) && (parts[kind] || turns.has(`${kind} ${id}`)))
+          void fetchShared(kind as DataType, id)
+  }
+  onScopeDispose(newsCame.join(hear))
 
   return {
     known,
@@ -130,8 +175,10 @@ function groupsOf(type: GroupType) {
     change,
     drop,
     groupWith,
+    follow,
     fetchGroups,
     fetchPart,
+    fetchShared,
     fetchMembers,
     membersOf,
     refresh,

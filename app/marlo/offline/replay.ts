@@ -8,12 +8,13 @@ import { isUploaded, uploadFiles } from './files'
 import { kindOf } from './kinds'
 import * as outbox from './outbox'
 import { most } from './together'
-import { drop, finish, keepRefused, mend } from './verdicts'
+import { drop, finish, isLost, keepRefused, mend } from './verdicts'
 import { attended } from './write'
 
 export interface Result {
   change: QueuedChange
   reply: Envelope
+  isLost: boolean
 }
 
 /** Nothing can be sent now: pages say so of each change, unless its caller still waits for the outcome. */
@@ -31,7 +32,10 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
   const user = signedInUser()
   let isUnanswered = false
   const hear: Hear = async (sent, reply, isItsOwn) => {
-    if (isAnswered(reply)) return void results.push({ change: sent, reply: await judge(sent, reply) })
+    if (isAnswered(reply)) {
+      results.push({ change: sent, reply: await judge(sent, reply), isLost: isLost(sent, reply) })
+      return
+    }
     isUnanswered = true
     if (isItsOwn) rest(sent.id, reply === false)
   }

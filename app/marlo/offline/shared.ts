@@ -2,14 +2,11 @@
 // device, written at once, and sent later where there is no network.
 //
 // Others' records lie with their group (`groups`), never among one's own. Over them lies what was done to them here.
-import { computed, onScopeDispose, watch } from 'vue'
+import { computed, watch } from 'vue'
 import { type DataType, type Layer, layChanges, type SyncState } from '#core/change'
 import { type Group, groupTypes } from '#core/group'
 import { isOwn } from '#core/rights'
 import { type Draft, type Fields, fieldsOf, type Id, isOk, sameId, toNumber } from '#core/value'
-import { newsCame } from '@/marlo/seams'
-import { rowsFrom } from '@/marlo/store/answers'
-import { remembered } from './copies'
 import { useGroups } from './groups'
 import { kindOf, kinds } from './kinds'
 import * as outbox from './outbox'
@@ -53,17 +50,7 @@ export function sharedRecords<Clean extends { id: Id }>(dataType: DataType) {
     return [...own.filter(isThere), ...(others.value.get(String(idIn(group))) ?? [])]
   }
 
-  async function fetchList(group: Group) {
-    const kind = await kindOf(dataType)
-    const ask = async () => {
-      const rows = await rowsFrom(kind!.calls.list({ ...group }, remembered))
-      return rows && rows.filter(row => !isOwn(row))
-    }
-    return storeOf(group).fetchPart(dataType, idIn(group), ask)
-  }
-  /** The group that was last looked at: it is fetched anew when others have written there. */
-  let open: Group | undefined
-  onScopeDispose(newsCame.join(changed => open && changed.has(dataType) && void fetchList(open)))
+  const fetchList = (group: Group) => storeOf(group).fetchShared(dataType, idIn(group))
   // the server has taken something: a task that was ticked may have brought about another
   watch(layers, now => {
     const taken = now.filter(layer => 'at' in layer)
@@ -73,7 +60,6 @@ export function sharedRecords<Clean extends { id: Id }>(dataType: DataType) {
 
   /** For the page of a group: what the device holds is there at once. Answers `false` when there is nothing to show. */
   async function openList(group: Group) {
-    open = group
     const kind = await kindOf(dataType)
     const opened = await Promise.all([kind!.openList(), fetchList(group)])
     return !opened.includes(false)
@@ -83,14 +69,13 @@ export function sharedRecords<Clean extends { id: Id }>(dataType: DataType) {
   async function fetchDetail(id: Id) {
     const kind = await kindOf(dataType)
     await Promise.all(stores().map(({ opened }) => opened))
-    open = groupOf(id)
-    if (open) void fetchList(open)
+    const group = groupOf(id)
+    if (group) void fetchList(group)
     else {
       const reply = await kind!.calls.detail(id, { silent: true, isKept: true, timeout: 10_000 })
       const { familyId, teamId } = fieldsOf(isOk(reply) && !isOwn(reply.data) && reply.data)
       if (familyId) await fetchList({ familyId } as Group)
       if (teamId && !find(id)) await fetchList({ teamId } as Group)
-      open = groupOf(id)
     }
     return find(id)
   }

@@ -46,8 +46,13 @@ export const madeAnew = (dataType: DataType, kind: KnownKind, record: Fields & {
   tempId: textOf(record.tempId) || `temp_${dataType}_${record.id}`,
 })
 
+/** It was done to somebody else's record, which is deleted or shared no more: the user can't make it anew. */
+export const isLost = ({ group }: QueuedChange, { code }: Envelope) =>
+  group !== undefined && (code === verdict.gone || code === verdict.homeless)
+
 /** What the device can do about a refusal by itself; nothing, where the user has to know. */
-export async function mend(change: QueuedChange, { code }: Envelope): Promise<Outcome | undefined> {
+export async function mend(change: QueuedChange, reply: Envelope): Promise<Outcome | undefined> {
+  const { code } = reply
   const { dataType, operation, data } = change
   const id = data.id as Id
   const kind = await kindOf(dataType)
@@ -67,7 +72,7 @@ export async function mend(change: QueuedChange, { code }: Envelope): Promise<Ou
     )
     return { state: 'queued' }
   }
-  if (code !== verdict.gone) return
+  if (code !== verdict.gone && !isLost(change, reply)) return
   // deleted elsewhere: so it goes here, too
   noteTaken({ ...change, operation: 'delete', data: { id } }, undefined, { isTaken: operation === 'delete' })
   return operation === 'delete' ? { state: 'saved', data: true } : { state: 'refused' }

@@ -1,19 +1,13 @@
-// Who was removed from a family or a team while his app was closed keeps no copy of what it shares, whether he opens its
-// pages or not.
+// Whether he opens their pages or not: a phone has what the user's families and teams share, and who was removed while his
+// app was closed keeps no copy of it.
 import { watch } from 'vue'
 import { groupTypes } from '#core/group'
-import { listKeys } from '#core/storage-keys'
 import { isHeard } from '@/marlo/service/news'
-import { lastUser } from '@/marlo/session/session'
-import { kept } from '@/phone/kept'
+import { signedInUser } from '@/marlo/session/session'
 
-async function checkCopies() {
-  for (const type of groupTypes) {
-    const [copy] = listKeys(lastUser() ?? '', `tallora-${type}-cache`)
-    if (!(await kept.get(copy))) continue
-    const { useGroups } = await import('@/marlo/offline/groups')
-    await useGroups[type]().fetchGroups()
-  }
+async function follow() {
+  const { useGroups } = await import('@/marlo/offline/groups')
+  for (const type of groupTypes) if (signedInUser() !== undefined) await useGroups[type]().follow()
 }
 
-export default () => void watch(isHeard, isOpen => isOpen && void checkCopies(), { immediate: true })
+export default () => void watch(isHeard, isOpen => isOpen && void follow(), { immediate: true })
