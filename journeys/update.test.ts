@@ -6,9 +6,12 @@ import { join } from 'node:path'
 import process from 'node:process'
 import { expect, onTestFinished, test } from 'vitest'
 
-/** It empties the folder first, as the real one does. */
+/** It empties the folder first, as the real one does. Where the registry is silent, it would wait for each package. */
 const npm = `
-import { copyFileSync, mkdirSync, rmSync } from 'node:fs'
+import { copyFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+const isSilent = process.env.FAULT === 'silent registry'
+if (process.argv[2] === 'view') process.exit(isSilent ? 1 : 0)
+if (isSilent) writeFileSync('waits', '')
 rmSync('node_modules', { recursive: true, force: true })
 mkdirSync('node_modules/vite/bin', { recursive: true })
 if (process.env.FAULT === 'no registry') process.exit(1)
@@ -46,8 +49,9 @@ test('until a new version is whole the last one runs, with its packages', () => 
   fetch('1')
   expect([start('no registry').isFine, start().isFine, running()]).toEqual([false, true, '1,1'])
   fetch('2')
-  for (const fault of ['no registry', 'no registry', 'no memory', 'no memory'])
+  for (const fault of ['silent registry', 'no registry', 'no registry', 'no memory', 'no memory'])
     expect([start(fault).isFine, running()]).toEqual([true, '1,1'])
+  expect(existsSync(at('waits'))).toBe(false)
   expect(start('no memory', 'pretest')).toMatchObject({ isFine: false, stdout: /0 passed, 1 failed/ })
   expect([start().isFine, running()]).toEqual([true, '2,2'])
   expect(existsSync(at('dist/node_modules'))).toBe(false)

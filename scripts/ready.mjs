@@ -67,9 +67,14 @@ if (isWhole(next) && !isWhole(dist)) replaceBuild()
 
 const npm = process.env.npm_execpath
 if (!npm) throw new Error('Run this through npm: npm start, npm test')
+// People wait for the server: a registry that is away isn't asked for long. One that takes a call and never answers would
+// hold up the installation for hours, so it is asked for something small first, which prints nothing.
+const question = [npm, 'view', 'vite', 'none', '--fetch-retries=0', '--fetch-timeout=20000']
 ensure('Installing packages (the first time takes a minute or two) …', 'node_modules', ['package-lock.json'], {
-  // people wait for the server: a registry that is away isn't asked for long
-  steps: [[npm, 'ci', '--no-audit', '--no-fund', ...(isWhole(dist) ? ['--fetch-retries=1'] : [])]],
+  steps: [
+    ...(event === 'prestart' && hasOneThatRuns() ? [question] : []),
+    [npm, 'ci', '--no-audit', '--no-fund', ...(isWhole(dist) ? ['--fetch-retries=1'] : [])],
+  ],
   prepare() {
     if (hasOneThatRuns() && !existsSync(own)) renameSync('node_modules', own)
   },

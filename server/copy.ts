@@ -19,9 +19,9 @@ const timeOf = (path: string) => (existsSync(path) ? statSync(path).mtimeMs : 0)
 
 /** A night begins at three in the morning. */
 const nightOf = (at: number) => localTime(at - 3 * 3_600_000, 'Asia/Shanghai').slice(0, 10)
-/** Whether a night has begun since the copy was made, and since `last`. */
+/** Whether a night has begun since the copy was made, and since `last`: either may lie ahead where the clock was put back. */
 export const isCopyDue = (dataDir: string, at: number, last = 0) =>
-  nightOf(Math.max(last, timeOf(copyOf(dataDir)))) < nightOf(at)
+  nightOf(Math.max(last, timeOf(copyOf(dataDir)))) !== nightOf(at)
 
 export function makeCopy(dataDir: string, recordKey = '') {
   const started = new Date()

@@ -1,5 +1,5 @@
 // What may happen to the folder in which everything is kept, and to its disk.
-import { copyFileSync, cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, cpSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
@@ -7,7 +7,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Session } from '#core/session'
 import type { Envelope, Fields } from '#core/value'
 import { createServer } from './app'
-import { makeCopy } from './copy'
+import { isCopyDue, makeCopy } from './copy'
 import { Db, databaseOf, logOf } from './database'
 import { copyOf, openBeside } from './folder'
 import { isFromGap } from './numbers'
@@ -75,6 +75,18 @@ test('a folder that lacks its database, or the log of one that is open, is not b
     expect(readFileSync(copyOf(dataDir)).equals(copy)).toBe(true)
     rmSync(databaseOf(dataDir), { force: true })
   }
+})
+
+test.each([
+  ['in the same night', '2027-02-02T02:50:00+08:00', false],
+  ['in the next one', '2027-02-02T03:10:00+08:00', true],
+  ['after the clock was put back a year', '2026-02-01T12:00:00+08:00', true],
+])('whether a copy is due %s', (_, time, isDue) => {
+  const dataDir = folder()
+  const made = new Date('2027-02-01T04:00:00+08:00')
+  writeFileSync(copyOf(dataDir), '')
+  utimesSync(copyOf(dataDir), made, made)
+  expect(isCopyDue(dataDir, Date.parse(time))).toBe(isDue)
 })
 
 test('a program beside the server says what it lacks: data, or the right to read them', () => {

@@ -1,6 +1,6 @@
 // `npm run new-key`: the key to what is encrypted is lost for good. What it locked is put aside, should it be found, and the
 // next start makes another one. Phones give back what they hold of the records.
-import { existsSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import type { Fields } from '#core/value'
 import { type Db, sql } from './database'
 import { text } from './fields'
@@ -45,10 +45,17 @@ function putAside(db: Db) {
 const isGivenBack = (db: Db, kind: string) => sql`EXISTS (SELECT 1 FROM change WHERE change.owner = locked.owner
   AND change.kind = locked.kind AND record = json_extract(row, '$.id') AND version > ${lostUntil(db, kind)})`
 
+function contentOf(path: string) {
+  try {
+    return readFileSync(path, 'utf8').trim()
+  } catch {
+    throw new Trouble(`读不到文件 ${path}：请检查它的位置和权限。`)
+  }
+}
+
 /** It comes back as if a phone had held it: what was written since stands. */
 function bringBack(db: Db, path: string) {
-  if (!existsSync(path)) throw new Trouble(`没有文件 ${path}。`)
-  const key = keyFrom(readFileSync(path, 'utf8').trim())
+  const key = keyFrom(contentOf(path))
   let count = 0
   for (const kind of kinds.values()) {
     const found = db.all<{ id: number; owner: number; row: string; isGivenBack: number }>(

@@ -17,6 +17,8 @@ export const comments = records(
     replyContent: text(500),
     /** Milliseconds; 0 without a reply. */
     replyTime: whole,
+    /** The shop has taken it out of public view. */
+    isHidden: flag,
   },
   { backup: false, shared: { maker: [] } },
 )
@@ -30,7 +32,7 @@ export default routes('/product/comment', {
     query: { ...paging, spuId: id, type: whole },
     run({ house, query: { spuId, type, ...asked } }) {
       const everybodys = { reader: house }
-      const where = sql`spuId = ${spuId} AND ${types[type] ?? types[0]}`
+      const where = sql`spuId = ${spuId} AND isHidden IS NOT 1 AND ${types[type] ?? types[0]}`
       const found = comments.find(everybodys, where, placeOf(asked))
       return {
         list: found.map(

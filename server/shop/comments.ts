@@ -2,6 +2,7 @@
 import { lacksComment, orderStatus } from '#core/order'
 import { flag, id, list, text, type Values, within } from '../fields'
 import { ownUploads } from '../files'
+import { kinds } from '../kinds'
 import { comments } from '../modules/comment'
 import type { Owner } from '../owner'
 import { refuse } from '../refusal'
@@ -43,7 +44,18 @@ function countComments(member: Owner, orderId: number) {
 }
 listen('comment', { itemRefunded: (member, { id }) => countComments(member, id) })
 
-export function replyTo(house: Owner, id: number, replyContent: string) {
+function writerOf(house: Owner, id: number) {
   const { userId = 0 } = comments.first({ reader: house }, { id }) ?? refuse(`没有评价 ${id}`)
-  comments.update(memberOf(house, userId), id, { replyContent, replyTime: house.at })
+  return memberOf(house, userId)
+}
+export const replyTo = (house: Owner, id: number, replyContent: string) =>
+  void comments.update(writerOf(house, id), id, { replyContent, replyTime: house.at })
+
+/** Nobody sees it any more, and its writer hears why. */
+export function hide(house: Owner, id: number, reason: string) {
+  const writer = writerOf(house, id)
+  const { content } = comments.update(writer, id, { isHidden: true })
+  kinds
+    .get('notification')
+    ?.create(writer, { type: 'SYSTEM', title: '你的评价已停止公开', content: `${reason}。你写的是：${content}` })
 }

@@ -186,3 +186,15 @@ test('a comment tells whose it is only where its writer wants that', async () =>
   expect(Object.keys(anonymous!)).not.toContain('userId')
   expect([await page(1), await page(2), await page(3)]).toEqual([[named], [], [anonymous]])
 })
+
+test('the shop takes a comment out of public view, and its writer hears why', async () => {
+  const { house, sell, buyer, shop } = await startShop(() => at)
+  const { spuId } = skus.get(house(), sell('杯子', 1000, 3))
+  const { ask, member } = await buyer()
+  const [, id] = ['好用', '某某是骗子'].map(content => comments.create(member(), { spuId, scores: 5, content }))
+  expect(shop('comments', '骗子').match(/杯子/g)).toHaveLength(1)
+  shop('hide', String(id), '没有证据')
+  const { list, total } = await dataOf(ask<Paged<object>>(`GET /product/comment/page?spuId=${spuId}`))
+  expect([list, total]).toMatchObject([[{ content: '好用' }], 1])
+  expect(await dataOf(ask('GET /tallora/notification/unread'))).toMatchObject([{ content: /没有证据.*某某是骗子/ }])
+})
