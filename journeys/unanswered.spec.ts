@@ -36,6 +36,21 @@ for (const isTaken of [true, false])
     await expect(dialog(page)).toBeHidden()
   })
 
+test('what was made online is no draft, though the app ends before its page has closed', async ({ page, server }) => {
+  await signIn(page, server.address)
+  await type(page, editor)
+  await name(page).fill('海边')
+  await expect.poll(async () => (await keys(page)).filter(key => key.includes(':form:'))).toHaveLength(1)
+  await page.route('**/custom-theme/list', () => {}) // which the page waits for
+  await button(page, '创建主题').click()
+  await seeToast(page, '主题已创建')
+  await start(page)
+  await type(page, editor)
+  await expect(name(page)).toHaveValue('')
+  await expect.poll(async () => (await keys(page)).filter(key => /:(form|write):/.test(key))).toEqual([])
+  await expect(dialog(page)).toBeHidden()
+})
+
 test('nobody is asked about a switch that he flipped as he closed the app', async ({ page, server }) => {
   await signIn(page, server.address)
   await type(page, '/pages/notification/settings')

@@ -1,6 +1,6 @@
 // What records repeat of others that they name: a focus session has its task's title. It follows when that changes.
 import type { DeclaredKind } from '#core/kinds'
-import { type Fields, fieldsOf } from '#core/value'
+import type { Fields, Id } from '#core/value'
 import { sql } from './database'
 import { due } from './due'
 import type { Shape } from './fields'
@@ -32,11 +32,11 @@ export class Copies {
     }))
   }
 
-  /** What a record has to repeat, by the others that it names. */
+  /** What a record has to repeat, by the others that it names: a booking may come back after its category has gone. */
   for(owner: Owner, row: Fields): Fields {
     const copied = this.all.flatMap(({ name, kind, copy, from }) => {
-      const named = row[name] ? kinds.get(kind)?.find(owner, sql`id = ${row[name]}`) : []
-      return (named ?? []).map(record => [copy, fieldsOf(record)[from]])
+      const named = row[name] ? kinds.get(kind)?.lastKnown(owner, row[name] as Id) : undefined
+      return named ? [[copy, named[from]]] : []
     })
     return Object.fromEntries(copied)
   }

@@ -189,6 +189,7 @@ export interface AnyRecords {
   renewCopies(owner: Owner, tied: string, before: Fields, now: Fields): void
   insert(owner: Owner, row: Fields): number
   placed(owner: Owner, row: Fields): Fields
+  lastKnown(owner: Owner, id: Id): Fields | undefined
   recall(owner: Owner, id: number, isForPart?: boolean): void
   signaturesOf(owner: Owner, id: number): Signatures
   lostId(owner: Owner, name: unknown): number | undefined

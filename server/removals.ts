@@ -109,6 +109,11 @@ export class Removals<S extends Shape> extends Writes<S> {
     return found && { entry: found.id, device: found.device, row: opened(owner, (found.rows as Removed[])[0]!.row) }
   }
 
+  /** A record as it is or, from the trash, as it was when it was deleted. */
+  lastKnown(owner: Owner, id: Id): Fields | undefined {
+    return this.first(owner, sql`id = ${id}`) ?? this.deleted(owner, 'recordId', id)?.row
+  }
+
   /**
    * Brings a record back, if it lies in the trash. A new part does so only where another device deleted its whole: what
    * this one deletes knows all that it had written there.

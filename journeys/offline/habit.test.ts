@@ -76,3 +76,24 @@ test('taps count one after the other, however slow the line; a deleted habit com
   await phone.trash().restoreItem(phone.trash().trashItems[0]!.id)
   await expect.poll(phone.shown).toEqual({ 晨跑: [1, undefined] })
 })
+
+test.each([false, true])(
+  'an unticked day that its history brings back in a tunnel is one: ticked anew %s',
+  async isAnew => {
+    const user = await person()
+    const phone = await openHabits(await device('phone'), await user.signIn())
+    const { useVersionHistoryStore } = await import('@/marlo/store/version-history')
+    phone.setNetwork('none')
+    const { id } = (await phone.habits().createHabit({ title: '晨跑' }))!
+    for (let tap = 0; tap < (isAnew ? 3 : 2); tap++) await phone.habits().toggleCheckIn(id)
+    const [tick] = useVersionHistoryStore().findVersions('habitCheckIns')
+    expect(await useVersionHistoryStore().restoreVersion(tick!)).toBe(true)
+    const { useHabitCheckInStore } = await import('@/marlo/store/habitCheckIn')
+    expect(useHabitCheckInStore().checkInList).toHaveLength(1)
+
+    phone.setNetwork('wifi')
+    await phone.app.settle()
+    expect(phone.app.queue().totalCount).toBe(0)
+    expect(await user.list('plugin/habit/checkin')).toHaveLength(1)
+  },
+)

@@ -61,3 +61,34 @@ test.each<[what: string, fate: Fate, isFoundOut: boolean, taken: number]>([
   expect(await user.list('team')).toHaveLength(taken + 1)
   vi.useRealTimers()
 })
+
+test.each([
+  ['as it was', '登山队'],
+  ['with another word', '读书会'],
+])('who goes on in the form after a restart isn’t offered the same beside it: he sends it %s', async (_, name) => {
+  const user = await person()
+  const written = { name: '登山队' }
+  const form = async () => {
+    const { openForms } = await import('@/marlo/offline/forms')
+    const isResumed = () => true
+    openForms.add({ key: () => 'own:form', isResumed, written: () => written, handOver() {}, sent() {}, saved() {} })
+  }
+  const { make } = await startAgain(user, true)
+  await form()
+  line.fate = () => 'is lost'
+  expect(await make()).toBe(false)
+  line.fate = () => 'arrives'
+  const { findOut } = await startAgain(user)
+  await form()
+  vi.setSystemTime(Date.now() + 120_000)
+  await findOut()
+  expect(await user.list('team')).toEqual([])
+  written.name = name
+  const { TeamApi } = await import('@/marlo/api/tallora/team')
+  await TeamApi.createTeam({ ...written })
+  const { openForms } = await import('@/marlo/offline/forms')
+  openForms.clear()
+  await findOut()
+  expect(await user.list('team')).toMatchObject([{ name }])
+  vi.useRealTimers()
+})

@@ -107,6 +107,11 @@ test('bookings and budgets go along with their category, and are tied to it and 
   await user(`DELETE /tallora/account/category/delete?id=${food!.id}`)
   await user(`DELETE /tallora/wallet/delete?id=${cash!.id}`)
   expect(await told()).toEqual(renamed)
+  // a phone brings an earlier version back, which names the category by its id alone
+  const [{ id }] = (await user<Fields[]>('GET /tallora/account/list')).data as [Fields]
+  await user('PUT /tallora/account/update', { id, categoryId: food!.id, categoryName: '' })
+  expect((await told())[0]).toEqual(['吃喝', true])
+  await user('PUT /tallora/account/update', { id, categoryId: null, categoryName: '居住' })
   const { data: bin } = await user<Fields[]>('GET /tallora/trash')
   expect(bin.map(({ dataType, dataTitle }) => [dataType, dataTitle])).toEqual([
     ['accountWallet', '现金'],

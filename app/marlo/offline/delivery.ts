@@ -7,7 +7,7 @@ import type { CallOptions } from '@/marlo/request'
 import { toast } from '@/phone/feedback'
 import { uploadFiles, withAddresses } from './files'
 import { keyOfIts, presentId, tempIdsIn, withId } from './ids'
-import { type KnownKind, kindOf, kinds } from './kinds'
+import { kindOf, kinds } from './kinds'
 import { inLane } from './lane'
 import { namesIn, touchedBy } from './order'
 import * as outbox from './outbox'
@@ -58,7 +58,7 @@ export async function post(change: QueuedChange, options: CallOptions): Promise<
   return lossesOf(change.dataType) === before && answer
 }
 
-async function send(change: QueuedChange, options: CallOptions): Promise<Answer> {
+async function send(change: QueuedChange, options: CallOptions): Promise<Answer | 'undone'> {
   const { id: changeId, userId: owner, dataType, operation, tempId } = change
   const data = withAddresses(change.before ? { ...change.data, before: change.before } : change.data)
   const kind = await kindOf(dataType)
@@ -74,8 +74,10 @@ async function send(change: QueuedChange, options: CallOptions): Promise<Answer>
   if (operation !== 'update') return { code: -1, msg: `不支持的操作类型: ${operation}`, data: null }
   const reply = await kind.calls.update(data, all)
   if (!reply || !isMissing(reply)) return reply
-  const isThere = await regainsRecord(change, kind)
+  // the server may have lost the record, and gets it back from here
+  const isThere = await kind.regain(data.id as Id)
   if (isThere === undefined) return false
+  if (isBehindItsOwn(change)) return 'undone'
   return isThere ? kind.calls.update(data, all) : reply
 }
 /** What the server has to know of a change beside its data. */
@@ -88,15 +90,13 @@ const headersOf = ({ timestamp, timeZone, seen, seenFields }: QueuedChange) => (
 
 const isMissing = ({ code }: Envelope) => code === verdict.gone || code === verdict.homeless
 /**
- * The server lacks the record of an update. It may have lost it, and gets it back from here: answers whether it has it now.
- * Nothing, when nobody answers, or when something that it had taken and lost has to be sent before this.
+ * Whether something waits that was done to the same record before: what the server had taken and lost, or what went out
+ * together with this and isn't worked through yet, its deletion say. Then this is sent once more after that.
  */
-async function regainsRecord(change: QueuedChange, kind: KnownKind) {
-  const isThere = await kind.regain(change.data.id as Id)
-  const isBefore = (each: QueuedChange) =>
-    each.status !== 'failed' && each.timestamp < change.timestamp && keyOfIts(each) === keyOfIts(change)
-  return outbox.changes().some(isBefore) ? undefined : isThere
-}
+const isBehindItsOwn = (change: QueuedChange) =>
+  outbox
+    .changes()
+    .some(each => each.status !== 'failed' && each.timestamp < change.timestamp && keyOfIts(each) === keyOfIts(change))
 /** Whether the server may have lost what this is a part of, and gets it back from here. */
 async function regainsWhole(change: QueuedChange) {
   const named = kindsNamedBy(change.dataType)

@@ -59,12 +59,16 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** What another call told of a record. */
   const learn = (record: Fields) => noteRead(dataType, record, outbox.moment())
 
+  /** The record that is meant by such a one, of a kind that has but one of them. */
+  const alike = (data: Fields) =>
+    one && list.value.find(each => one.every(name => sameId(fieldsOf(each)[name], data[name])))
+
   /** A form that is saved again, since nobody answered the first time, gives the `tempId` by which it did so. */
   const create = whenOpen(async (input: Draft<Clean> & { tempId?: string }): Promise<Item | null> => {
     const { tempId = newId(kind.tempPrefix ?? 'temp_'), ...record } = input
     if (input.tempId && find(tempId)) return update({ ...(record as Draft<Clean>), id: tempId })
     const data = madeOf(kind, record)
-    const there = one && list.value.find(each => one.every(name => sameId(fieldsOf(each)[name], data[name])))
+    const there = alike(data)
     if (there) return update({ ...(addedTo(kind, there, data) as Draft<Clean>), id: there.id })
     const outcome = await write({ dataType, operation: 'create', data, tempId })
     if (outcome.state === 'refused') return null
@@ -98,6 +102,11 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
    */
   const update = whenOpen(async ({ before: atOpening, former, ...input }: Update<Clean>): Promise<Item | null> => {
     const shown = find(input.id)
+    const gone = shown ? undefined : (atOpening ?? former)
+    // it was deleted, and another one has taken its place
+    const again = gone && one && madeOf(kind, { ...gone, ...input })
+    const there = again && alike(again)
+    if (there) return update({ ...(addedTo(kind, there, again) as Draft<Clean>), id: there.id })
     const known = shown || atOpening ? { ...shown, ...atOpening, id: shown?.id ?? input.id } : undefined
     const id = idForChange(input.id)
     const { differing, before } = changedIn(kind, known, input)

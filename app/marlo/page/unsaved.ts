@@ -89,7 +89,11 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
     },
     saved(written) {
       savedAs = written
-      if (!openForms.has(self)) close()
+      if (!openForms.has(self)) return close()
+      if (!key || changes.value !== written) return
+      // the page may still wait for a list before it closes, and the app end meanwhile
+      stop()
+      kept.write([[key, undefined]]).catch(() => {})
     },
   }
   openForms.add(self)

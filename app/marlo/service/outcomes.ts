@@ -2,7 +2,7 @@
 import { fieldsOf, type Id, isOk } from '#core/value'
 import { callsInTurn } from '@/marlo/helper/in-turn'
 import { isAnswered } from '@/marlo/offline/delivery'
-import { saysSomeOf } from '@/marlo/offline/forms'
+import { openForms, saysSomeOf } from '@/marlo/offline/forms'
 import { outcomesOf, request } from '@/marlo/request'
 import {
   forget,
@@ -92,6 +92,9 @@ async function tell(done: Write[], question: { content: string; confirmText: str
   return answer
 }
 
+/** The form that it was written in is open, perhaps again after a restart: there he sends it himself. */
+const isInForm = ({ drafts }: Unanswered) => [...openForms].some(form => drafts.includes(form.key()))
+
 /** Before something else is made at an address where a write had no answer: he may take that for lost. */
 export async function mayMakeAnother(url: string) {
   const user = signedInUser()
@@ -100,6 +103,8 @@ export async function mayMakeAnother(url: string) {
   return inTurn(async () => {
     const outcomes = await outcomesOf(left.map(([, { changeId }]) => changeId))
     const done = left.filter(([, { changeId }]) => outcomes && changeId in outcomes)
+    // what he has changed since takes the place of what never arrived
+    for (const write of outcomes ? left : []) if (!done.includes(write) && isInForm(write[1])) await forget(write[0])
     const content = `${namesOf(done)}之前没有收到答复，其实已经完成。这一次也要提交吗？`
     return !done.length || tell(done, { content, confirmText: '也要提交', cancelText: '不用了' })
   })
@@ -109,7 +114,7 @@ export async function mayMakeAnother(url: string) {
 const young = 10_000
 const mayBeSent = ([key, { at }]: Write) => !isKnown(key) && Date.now() - at < young
 const mayOffer = (write: Write, draft: string) =>
-  !isBeforeUser(write[0]) && !mayBeSent(write) && !write[1].drafts.includes(draft)
+  !isBeforeUser(write[0]) && !isInForm(write[1]) && !mayBeSent(write) && !write[1].drafts.includes(draft)
 
 async function offer(user: Id, [key, write]: Write) {
   const { call, changeId, isWhole } = write

@@ -12,7 +12,7 @@ import { useAccountWalletStore } from '@/marlo/store/accountWallet'
 import { useDiaryStore } from '@/marlo/store/diary'
 import { useMemoStore } from '@/marlo/store/memo'
 import { useTodoStore } from '@/marlo/store/todo'
-import { isToastShown, toast } from '@/phone/feedback'
+import { complain, toast } from '@/phone/feedback'
 
 /** A line as it would be saved now, in the user's own categories and wallets. */
 export function readNow(line: string) {
@@ -70,8 +70,10 @@ export async function runLine(line: string, reading = readNow(line)): Promise<Ou
 
   toast('')
   const record = await saver.save(draft)
-  // whoever refused has said why
-  if (!record) return isToastShown() ? { left: line } : leave(line, `${saver.making}失败，已填入输入框`)
+  if (!record) {
+    complain(`${saver.making}失败，已填入输入框`, { duration: 2000 })
+    return { left: line }
+  }
   const further = (command === 'add_account' && reading.bookings?.slice(1)) || []
   for (const [i, booking] of further.entries())
     if (!(await saver.save(booking))) return leave(lineOf(further.slice(i)), `已记账 ${i + 1} 笔，其余的没有保存`)
