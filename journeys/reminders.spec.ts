@@ -51,8 +51,8 @@ test('silence that was asked for on another device holds here', async ({ page, s
   await listening(page)
   const tell = async (title: string, dndEnabled: boolean) => {
     await set({ reminderConfig: JSON.stringify({ dndEnabled }) })
+    const isAsked = page.waitForResponse(/setting\/get/) // news of it may come at once
     await make('notification', { type: 'SYSTEM', title })
-    const isAsked = page.waitForResponse(/setting\/get/)
     await nextMinute(page)
     await isAsked
   }
