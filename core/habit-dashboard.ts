@@ -34,6 +34,9 @@ export const habitMood = (mood: number) => habitMoods[Math.round(mood) - 1] ?? {
 /** What counts of a habit. */
 type Counted = Pick<Habit, 'id' | 'title' | 'status' | 'frequency'> & { startDate: Day | null; endDate: Day | null }
 
+/** How it was kept: all days, and how many in a row until today. */
+type Kept = Pick<Habit, 'checkInDates' | 'currentStreak'>
+
 /** How many check-ins the week has asked for until today: one a day, or one to three a week. */
 function dueThisWeek({ frequency, startDate, endDate }: Counted, today: Day) {
   const monday = mondayOf(today)
@@ -54,9 +57,8 @@ function summaryOf(moods: readonly number[]) {
 }
 
 /** Of all habits the one that was kept for the most days on end. */
-function topStreak(habits: readonly (Counted & Pick<Habit, 'checkInDates'>)[], today: Day) {
-  const streaks = habits.map(({ id, title, checkInDates, frequency }) => {
-    const { currentStreak } = checkInFigures(checkInDates, today, frequency)
+function topStreak(habits: readonly (Counted & Kept)[]) {
+  const streaks = habits.map(({ id, title, currentStreak, frequency }) => {
     const unit = streakUnit({ frequency })
     return {
       habitId: id,
@@ -75,17 +77,17 @@ export function habitDashboard(
   today: Day,
 ): HabitDashboardStats {
   const ofHabits = new Map(groupBy(checkIns, ({ habitId }) => String(habitId)))
-  const habits = all.map(habit => ({
-    ...habit,
-    checkInDates: keptDays(habit.id, ofHabits.get(String(habit.id)) ?? []),
-  }))
+  const habits = all.map(habit => {
+    const checkInDates = keptDays(habit.id, ofHabits.get(String(habit.id)) ?? [])
+    return { ...habit, ...checkInFigures(checkInDates, today, habit.frequency), checkInDates }
+  })
   const moods = checkIns.flatMap(({ mood }) => mood || [])
   return dashboardOf(habits, moods, today)
 }
 
-/** The same, where the days of each habit are known: years of check-ins take a while to sort out. */
+/** The same, where it is known how each habit was kept: years of check-ins take a while to sort out. */
 export function dashboardOf(
-  habits: readonly (Counted & Pick<Habit, 'checkInDates'>)[],
+  habits: readonly (Counted & Kept)[],
   moods: readonly number[],
   today: Day,
 ): HabitDashboardStats {
@@ -109,7 +111,7 @@ export function dashboardOf(
     monthCompletions: since(firstOfMonth),
     totalCompletions: allDays.length,
     dailyCompletions: Array.from({ length: 7 }, (_, i) => since(addDays(monday, i)) - since(addDays(monday, i + 1))),
-    topStreakHabit: topStreak(habits, today),
+    topStreakHabit: topStreak(habits),
     moodSummary: summaryOf(moods),
   }
 }

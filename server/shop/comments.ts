@@ -2,8 +2,8 @@
 import { lacksComment, orderStatus } from '#core/order'
 import { flag, id, list, text, type Values, within } from '../fields'
 import { ownUploads } from '../files'
-import { kinds } from '../kinds'
 import { comments } from '../modules/comment'
+import { notice } from '../modules/notification'
 import type { Owner } from '../owner'
 import { refuse } from '../refusal'
 import { memberOf } from '../valued'
@@ -55,7 +55,5 @@ export const replyTo = (house: Owner, id: number, replyContent: string) =>
 export function hide(house: Owner, id: number, reason: string) {
   const writer = writerOf(house, id)
   const { content } = comments.update(writer, id, { isHidden: true })
-  kinds
-    .get('notification')
-    ?.create(writer, { type: 'SYSTEM', title: '你的评价已停止公开', content: `${reason}。你写的是：${content}` })
+  notice(house, writer.id, { type: 'SYSTEM', title: '你的评价已停止公开', content: `${reason}。你写的是：${content}` })
 }

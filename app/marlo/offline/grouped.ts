@@ -20,12 +20,12 @@ export function inGroups<Item, Key>(list: Readonly<Ref<readonly Item[]>>, keyOf:
   return { all, of: (key: Key): readonly Item[] => all.value.get(key) ?? none }
 }
 
-/** What follows from a group, worked out once. */
-export function once<Group extends object, Value>(work: (group: Group) => Value) {
-  const known = new WeakMap<Group, { value: Value }>()
-  return (group: Group) => {
-    const { value } = known.get(group) ?? { value: work(group) }
-    known.set(group, { value })
+/** What follows from a group, or from a record, worked out once. */
+export function once<Source extends object, Value>(work: (source: Source) => Value) {
+  const known = new WeakMap<Source, { value: Value }>()
+  return (source: Source) => {
+    const { value } = known.get(source) ?? { value: work(source) }
+    known.set(source, { value })
     return value
   }
 }

@@ -2,6 +2,7 @@
 import { type Fields, fieldsOf } from '#core/value'
 import { sql } from '../../database'
 import { kinds } from '../../kinds'
+import { notice } from '../../modules/notification'
 import { houseId, type Owner, ownerOf } from '../../owner'
 import { refuse } from '../../refusal'
 import { quoted } from '../../rows'
@@ -39,7 +40,7 @@ export default {
         kind.update(maker, found.id, { [flag]: false })
         withdrawn.create(maker, { kind: name, recordId: found.id })
         const title = `“${titleOf(fieldsOf(found))}”已停止公开`
-        kinds.get('notification')?.create(maker, { type: 'SYSTEM', title, content: `${reason}。内容仍在你的账号里。` })
+        notice(house, maker.id, { type: 'SYSTEM', title, content: `${reason}。内容仍在你的账号里。` })
         return [title]
       },
     },

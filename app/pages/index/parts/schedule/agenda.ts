@@ -4,18 +4,9 @@ import { courseToScheduleItem, isOn, moved, taskToScheduleItem, visibleItems } f
 import { type Day, weekdayOf } from '#core/date'
 import type { Task } from '#core/task'
 import { today } from '@/marlo/helper/today'
+import { once } from '@/marlo/offline/grouped'
 import { useScheduleStore } from '@/marlo/store/schedule'
 import { useTodoStore } from '@/marlo/store/todo'
-
-/** Records are replaced, never changed: what was made of one stays good, and its row isn't drawn again. */
-function once<Source extends object, Result>(make: (source: Source) => Result) {
-  const made = new WeakMap<Source, Result>()
-  return (source: Source) => {
-    const result = made.get(source) ?? make(source)
-    made.set(source, result)
-    return result
-  }
-}
 
 /** Tasks and courses in one list, and how the user looks at it. Nothing of it outlives the page. */
 export function useAgenda() {
@@ -39,6 +30,7 @@ export function useAgenda() {
   /** Marked, no more: it changes no order. */
   const pins = reactive(new Set<string>())
 
+  /** Records are replaced, never changed: what was made of one stays good, and its row isn't drawn again. */
   const toItem = computed(() => {
     const day = today.value
     return once((task: Task) => taskToScheduleItem(task, day))
