@@ -29,7 +29,8 @@ test('one thing is taken out of the cart, the rest is bought, and the other phon
   browser,
   server,
 }) => {
-  const wanted = { 手作汤碗: 1, 桌面周历: 2, 原木铅笔十二支: 3 }
+  // no other journey buys the cutlery, which is sold out afterwards
+  const wanted = { 手作汤碗: 1, 不锈钢餐具组: 2, 原木铅笔十二支: 3 }
   const { mobile, skus } = await shopper(page, server.address, wanted)
   const other = await browser.newPage()
   await signIn(other, server.address, mobile)
@@ -38,10 +39,10 @@ test('one thing is taken out of the cart, the rest is bought, and the other phon
 
   shop(server.dataDir, 'stock', String(skus[1]), '0')
   await page.reload()
-  await expect(card(page, '桌面周历')).toContainText('该商品无库存')
+  await expect(card(page, '不锈钢餐具组')).toContainText('该商品无库存')
   await button(page, '编辑').click()
   await expect(top(page).getByRole('button', { pressed: true })).toHaveCount(0)
-  await tick(page, '桌面周历').click()
+  await tick(page, '不锈钢餐具组').click()
   await button(page, '删除(1)').click()
   for (const each of [page, other]) await expect(top(each).getByRole('article')).toHaveCount(2)
   await card(page, '手作汤碗').getByRole('button').last().click() // ticks it, too
