@@ -177,63 +177,91 @@ function outcomeOf(layer: Layer, before: Fields | undefined, apply: Overlay['app
   return after
 }
 
+/** Finds records by what they have in a field. An index of thousands pays only for many questions. */
+function finderBy(field: 'id' | 'tempId', records: readonly Fields[]) {
+  const known = new Map<string, Fields | undefined>()
+  let isWhole = false
+  function lookFor(text: string) {
+    const number = Number(text)
+    return records.find(({ [field]: value }) => value === number || value === text)
+  }
+  return (text: string) => {
+    if (isWhole || known.has(text)) return known.get(text)
+    if (known.size < 8) known.set(text, lookFor(text))
+    else {
+      for (const record of records) if (record[field]) known.set(String(record[field]), record)
+      isWhole = true
+    }
+    return known.get(text)
+  }
+}
+
+/** A list while it changes: what isn't changed is not looked at. `gone` is what was deleted from it, by its id. */
+function changing(records: readonly Fields[], gone: Map<string, Fields>) {
+  const [findFirst, findMade] = [finderBy('id', records), finderBy('tempId', records)]
+  /** What became of records that were in the list at first. Of one that was taken out, nothing. */
+  const became = new Map<Fields, Fields | undefined>()
+  const added = new Map<string, Fields>()
+  /** The server's ids of records that were made on a device. */
+  const ids = new Map<string, string>()
+  const noteIds = ({ id, tempId }: Fields) => tempId && ids.set(String(tempId), String(id))
+  gone.forEach(noteIds)
+
+  const idOf = (name: string) => ids.get(name) ?? String(findMade(name)?.id ?? name)
+  function find(name: string) {
+    const id = idOf(name)
+    const first = findFirst(id)
+    return first && became.has(first) ? became.get(first) : (first ?? added.get(id))
+  }
+  function put(record: Fields) {
+    const id = String(record.id)
+    const first = findFirst(id)
+    if (first) became.set(first, record)
+    else added.set(id, record)
+    gone.delete(id)
+    noteIds(record)
+  }
+  function drop(record: Fields) {
+    const id = String(record.id)
+    const first = findFirst(id)
+    if (first) became.set(first, undefined)
+    else added.delete(id)
+    gone.set(id, record)
+  }
+  /** New ones stand in front, the newest first. */
+  function all() {
+    const present = became.size
+      ? records.flatMap<Fields>(record => (became.has(record) ? (became.get(record) ?? []) : record))
+      : records
+    return [...[...added.values()].reverse(), ...present]
+  }
+  return { idOf, find, put, drop, all }
+}
+
 /** Lays what the user did, oldest first, over the records as the server last told them. */
 export function layChanges(records: readonly Fields[], layers: readonly Layer[], overlay: Overlay = {}) {
   if (!layers.length) return records
   const { apply, admits, follow, gone = new Map<string, Fields>(), order } = overlay
-  const list = new Map<string, Fields>()
-  /** The server's ids of records that were made on a device. */
-  const ids = new Map<string, string>()
-  const put = (record: Fields) => {
-    list.set(String(record.id), record)
-    gone.delete(String(record.id))
-    if (record.tempId) ids.set(String(record.tempId), String(record.id))
-  }
-  records.forEach(put)
-  const added: string[] = []
-  const listed: Omit<Listed, 'changeOthers'> = {
-    find: id => list.get(ids.get(id) ?? id),
-    put(record) {
-      put(record)
-      added.push(String(record.id))
-    },
-    drop(record) {
-      gone.set(String(record.id), record)
-      list.delete(String(record.id))
-    },
-  }
-  for (const { id, tempId } of gone.values()) if (tempId) ids.set(String(tempId), String(id))
+  const list = changing(records, gone)
   for (const layer of layers) {
-    const name = recordOf(layer as Change)
-    const id = ids.get(name) ?? name
-    const shown = list.get(id) ?? (bringsBack(layer, overlay) ? (gone.get(id) ?? formerOf(layer, id)) : undefined)
+    const id = list.idOf(recordOf(layer as Change))
+    const shown = list.find(id) ?? (bringsBack(layer, overlay) ? (gone.get(id) ?? formerOf(layer, id)) : undefined)
     const isNew = layer.operation === 'create' || layer.operation === 'read'
-    const others = (how: (record: Fields) => Fields) => {
-      for (const [other, record] of list) if (other !== id) list.set(other, how(record))
+    const changeOthers = (how: (record: Fields) => Fields) => {
+      for (const record of list.all()) if (String(record.id) !== id) list.put(how(record))
     }
-    const followed = (after: Fields) => follow?.(after, shown, layer, { ...listed, changeOthers: others }) ?? after
+    const followed = (after: Fields) => follow?.(after, shown, layer, { ...list, changeOthers }) ?? after
     // a record that could not be deleted is there, whatever the user wished
     if (layer.operation === 'delete' && layer.status !== 'failed') {
-      if (shown) gone.set(id, shown)
-      list.delete(id)
-    } else if (layer.operation === 'read' && shown) put(layer.data)
-    else if (shown && !isNew) {
-      gone.delete(id)
-      list.set(id, followed(outcomeOf(layer, shown, apply)))
-    } else if (!shown && isNew) {
+      if (shown) list.drop(shown)
+    } else if (layer.operation === 'read' && shown) list.put(layer.data)
+    else if (shown && !isNew) list.put(followed(outcomeOf(layer, shown, apply)))
+    else if (!shown && isNew) {
       const record = outcomeOf(layer, undefined, undefined)
-      if (admits && !admits(record)) continue
-      listed.put(layer.operation === 'create' ? followed(record) : record)
+      if (!admits || admits(record)) list.put(layer.operation === 'create' ? followed(record) : record)
     }
   }
-  // new ones stand in front, the newest first
-  const front = added.reverse().flatMap(id => {
-    const record = list.get(id)
-    list.delete(id)
-    return record ? [record] : []
-  })
-  const all = [...front, ...list.values()]
-  return order ? all.sort(order) : all
+  return order ? list.all().sort(order) : list.all()
 }
 
 const formerOf = ({ former }: Layer, id: string) => former && { ...former, id: Number(id) || id }

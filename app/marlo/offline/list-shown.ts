@@ -85,8 +85,9 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
     }
     return records
   })
-  /** The record as it is now; a page may still know it by its temporary id. */
-  const find = (id: Id) => byId.value.get(String(id)) ?? byId.value.get(String(presentId(dataType, id)))
+  /** The record as it is now; a page may still know it by its temporary id. What is being written has none yet. */
+  const find = (id: Id) =>
+    id === '' ? undefined : (byId.value.get(String(id)) ?? byId.value.get(String(presentId(dataType, id))))
   /** One that was deleted here, as it was. */
   const findGone = (id: Id) => shown.value.gone.get(String(presentId(dataType, id) ?? id))
   const hasGone = () => shown.value.gone.size > 0

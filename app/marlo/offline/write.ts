@@ -8,6 +8,7 @@ import { followUser } from '@/marlo/session/device'
 import { signedInUser } from '@/marlo/session/session'
 import { useSyncStore } from '@/marlo/store/sync'
 import { timeZone } from '@/phone/device'
+import { drawn } from '@/phone/drawn'
 import { toast } from '@/phone/feedback'
 import { deliver, isAnswered, withIds } from './delivery'
 import { due, hurry, keepBusy } from './due'
@@ -98,6 +99,7 @@ function leaveToQueue({ id }: QueuedChange): Outcome {
 
 /** The first try. It is left out where something goes before it, or there is no network. */
 async function attempt(queued: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
+  await drawn() // its user looks for it on the screen
   if (tempIdsIn(queued).length) await outbox.catchUp() // another window may still have to make that record
   // it may have learnt the id of its record meanwhile
   let change = outbox.changes().find(each => each.id === queued.id) ?? queued
