@@ -7,7 +7,7 @@ import { taskOfLine } from './line-task'
 import { normalizeTranscript } from './transcript'
 
 const now = '2027-03-10T10:00:00' // a Wednesday
-const tell = (line: string, at = now) =>
+const shown = (line: string, at = now) =>
   previewsOf(readLine(line, at), at)
     .flat()
     .map(({ value }) => value)
@@ -208,14 +208,14 @@ test.each([
   ['记账12:30午饭25', '支出 12:30午饭 餐饮 03-10 ¥25.00'],
   ['花了3小时写的报告要备份', '任务 花了3小时写的报告要备份'],
   ['还小王五百块', '任务 还小王五百块'],
-])('%s: %s', (line, told) => expect(tell(line)).toBe(told))
+])('%s: %s', (line, told) => expect(shown(line)).toBe(told))
 
 test.each([
   ['2027-03-10T00:30:00', '今晚1点看欧冠', '任务 看欧冠 03-10 01:00'],
   ['2027-03-12T18:00:00', '周五下午4点交周报', '任务 交周报 03-19 16:00'],
   ['2027-03-14T12:00:00', '下周一开会', '任务 开会 03-15'],
   ['2027-12-31T12:00:00', '1月1日看日出', '任务 看日出 2028-01-01'],
-])('at %s, %s', (at, line, told) => expect(tell(line, at)).toBe(told))
+])('at %s, %s', (at, line, told) => expect(shown(line, at)).toBe(told))
 
 test('a task with a time rings, and repeats as the app does', () => {
   expect(taskOfLine('每周五下午4点到5点半 重要 交周报 #工作', now)).toMatchObject({
@@ -273,4 +273,4 @@ test.each([
   ['买一点水果，十分开心', '买一点水果，十分开心。'],
   ['三点水偏旁练习', '三点水偏旁练习。'],
   ['', ''],
-])('%s is heard as %s', (heard, written) => expect(normalizeTranscript(heard)).toBe(written))
+])('%s is heard as %s', (heard, text) => expect(normalizeTranscript(heard)).toBe(text))

@@ -81,11 +81,11 @@ test.each([
 
 test('the time range of a task stands at the end of its description, once', () => {
   const range = { timeMode: 'range', endTime: '11:00' }
-  const written = '买牛奶\n\n[TALLORA_META]{"timeMode":"range","endTime":"11:00"}'
-  expect(appendTaskMeta('买牛奶 ', range)).toBe(written)
-  expect(appendTaskMeta(written, { timeMode: 'time' })).toBe('买牛奶\n\n[TALLORA_META]{"timeMode":"time"}')
+  const description = '买牛奶\n\n[TALLORA_META]{"timeMode":"range","endTime":"11:00"}'
+  expect(appendTaskMeta('买牛奶 ', range)).toBe(description)
+  expect(appendTaskMeta(description, { timeMode: 'time' })).toBe('买牛奶\n\n[TALLORA_META]{"timeMode":"time"}')
   expect(appendTaskMeta('', range)).toBe('[TALLORA_META]{"timeMode":"range","endTime":"11:00"}')
-  expect(appendTaskMeta(written, { timeMode: '', endTime: '' })).toBe('买牛奶')
+  expect(appendTaskMeta(description, { timeMode: '', endTime: '' })).toBe('买牛奶')
 })
 
 test('any save of a task keeps its time range, until both fields are emptied', () => {

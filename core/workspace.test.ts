@@ -28,22 +28,25 @@ test('a page is as new as what was last written on it', () => {
   const page = normalizeWorkspacePage({ createTime: '2027-01-01T09:00:00', updateTime: '2027-01-02T09:00:00' })
   const changed = normalizeBlock({ createTime: '2027-01-01T09:00:00', updateTime: '2027-01-03T09:00:00' })
   const onDevice = normalizeBlock({ createTime: '2027-01-04T09:00:00' })
-  const written = [[], [changed], [onDevice, changed]].map(blocks => lastWritten(page, blocks).slice(0, 10))
-  expect(written).toEqual(['2027-01-02', '2027-01-03', '2027-01-04'])
+  const days = [[], [changed], [onDevice, changed]].map(blocks => lastWritten(page, blocks).slice(0, 10))
+  expect(days).toEqual(['2027-01-02', '2027-01-03', '2027-01-04'])
 })
 
 test('what two devices write at the end of one page stays together, whether they hear of each other or not', () => {
   for (const isHeard of [false, true]) {
     const page = [list(1, 0), list(2, 1)]
-    const written = [...page]
+    const together = [...page]
     const [phone, tablet] = ['phone', 'tablet'].map(name => ({ name, row: new Row(), seen: [...page] }))
     for (let i = 0; i < 3; i++)
       for (const [j, { name, row, seen }] of [phone!, tablet!].entries()) {
-        const line = list(`${name} ${i}`, row.next(isHeard ? written : seen, 1_798_800_000_000 + 60_000 * i + j * 5000))
+        const line = list(
+          `${name} ${i}`,
+          row.next(isHeard ? together : seen, 1_798_800_000_000 + 60_000 * i + j * 5000),
+        )
         seen.push(line)
-        written.push(line)
+        together.push(line)
       }
-    expect(blocksIn(written).map(({ id }) => String(id).split(' ')[0])).toEqual([
+    expect(blocksIn(together).map(({ id }) => String(id).split(' ')[0])).toEqual([
       ...['1', '2', 'phone', 'phone', 'phone', 'tablet', 'tablet', 'tablet'],
     ])
   }

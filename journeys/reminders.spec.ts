@@ -49,16 +49,16 @@ test('silence that was asked for on another device holds here', async ({ page, s
   await page.clock.install()
   const { set, make } = await signIn(page, server.address)
   await listening(page)
-  const tell = async (title: string, dndEnabled: boolean) => {
+  const remind = async (title: string, dndEnabled: boolean) => {
     await set({ reminderConfig: JSON.stringify({ dndEnabled }) })
     const isAsked = page.waitForResponse(/setting\/get/) // news of it may come at once
     await make('notification', { type: 'SYSTEM', title })
     await nextMinute(page)
     await isAsked
   }
-  await tell('安静', true)
+  await remind('安静', true)
   await expect(page.getByRole('alert')).toBeHidden()
-  await tell('休息一下', false)
+  await remind('休息一下', false)
   await expect(page.getByRole('alert')).toContainText('休息一下')
 })
 

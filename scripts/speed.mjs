@@ -278,7 +278,7 @@ async function measurePages() {
   const { routes, ids } = await liveFor(Number(options.years), { ...somebody, dataDir })
   const pages = pagesOf(routes, ids, wanted)
   const slow = []
-  const tell = result => {
+  const report = result => {
     const { isFine, text } = lineOf(result)
     console.log(text)
     if (!isFine) slow.push(result.name)
@@ -291,11 +291,11 @@ async function measurePages() {
       newDevice,
       pages.filter((_, i) => i % many === turn),
       Number(options.runs),
-      tell,
+      report,
     ),
   )
   await Promise.all(phones)
-  if (!wanted.length || wanted.includes('backup')) await backUp(newDevice, tell)
+  if (!wanted.length || wanted.includes('backup')) await backUp(newDevice, report)
   console.log(`${slow.length} are too slow, too large, or said what they didn't know`)
   process.exitCode = slow.length ? 1 : 0
 }

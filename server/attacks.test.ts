@@ -73,7 +73,7 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
   expect(msg).toBe('这类记录最多 1000 条，请先删除一些')
 
   /** What is done at once: records read, writes, milliseconds of the processor. */
-  let done = { read: 0, written: 0, ms: 0 }
+  let done = { read: 0, wrote: 0, ms: 0 }
   let longest = { ...done }
   onTestFinished(() => void vi.restoreAllMocks())
   const { all, run } = Db.prototype
@@ -83,20 +83,20 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
     return rows as never[]
   })
   vi.spyOn(Db.prototype, 'run').mockImplementation(function (this: Db, query) {
-    done.written++
+    done.wrote++
     return run.call(this, query)
   })
   const { take } = Turns.prototype
   vi.spyOn(Turns.prototype, 'take').mockImplementation(function (this: Turns, who, work) {
     const measured = () => {
-      done = { read: 0, written: 0, ms: 0 }
+      done = { read: 0, wrote: 0, ms: 0 }
       const start = processorTime()
       try {
         return work()
       } finally {
-        const { read, written, ms } = longest
-        const [reads, writes] = [Math.max(read, done.read), Math.max(written, done.written)]
-        longest = { read: reads, written: writes, ms: Math.max(ms, processorTime() - start) }
+        const { read, wrote, ms } = longest
+        const [reads, writes] = [Math.max(read, done.read), Math.max(wrote, done.wrote)]
+        longest = { read: reads, wrote: writes, ms: Math.max(ms, processorTime() - start) }
       }
     }
     return take.call(this, who, measured) as Promise<never>
@@ -105,10 +105,10 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
   const tooLong: object[] = []
   for (const { name, route, payload } of everyCall(owner)) {
     const isTooLong = async () => {
-      longest = { read: 0, written: 0, ms: 0 }
+      longest = { read: 0, wrote: 0, ms: 0 }
       const { code } = await user(route, payload)
-      const { read, written, ms } = longest
-      return (code === 500 || read > 3500 || written > 3500 || ms > 100) && { name, code, ...longest }
+      const { read, wrote, ms } = longest
+      return (code === 500 || read > 3500 || wrote > 3500 || ms > 100) && { name, code, ...longest }
     }
     const found = await isTooLong()
     // a machine that is busy may take longer, but not always

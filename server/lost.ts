@@ -31,13 +31,13 @@ export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
     const [there, signatures]: [Fields, Signatures] = [{ ...kind.get(user, id) }, kind.signaturesOf(user, id)]
     // ids, too, follow the clock: one that was made since the loss is news in all its fields
     const versionOf = (name: string) => signatures[name]?.[1] ?? (id > version ? id : 0)
-    const news = Object.entries(row).filter(([name, value]) => !isEqual(value, there[name]))
+    const differing = Object.entries(row).filter(([name, value]) => !isEqual(value, there[name]))
     // the device knew what was written before the loss, but not what another one has given back since: where the server was
     // put back twice, that may come from a state that this device never had
     const isKnown = ([name]: [string, unknown]) =>
       versionOf(name) <= version && !isFromLost(db, versionOf(name), kind.kind)
-    const [known, others] = [news.filter(isKnown), news.filter(each => !isKnown(each))]
-    const write = (values: typeof news, before: Fields, as: { version?: number }) => {
+    const [known, others] = [differing.filter(isKnown), differing.filter(each => !isKnown(each))]
+    const write = (values: typeof differing, before: Fields, as: { version?: number }) => {
       const device = { id: '', window: '', at: user.at, seen: version, seenFields: new URLSearchParams(), ...as }
       const sent = { ...Object.fromEntries(values), before }
       if (values.length) kind.device.update({ ...ownerOf(user.id, db, version, zone), device }, id, sent)

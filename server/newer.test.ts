@@ -44,14 +44,14 @@ test('what nobody can have had before him is passed over', async () => {
 })
 
 test('a deletion gives way to a text that it did not know of, and to nothing else', async () => {
-  const [written, starred] = [await make(), await make()]
+  const [edited, starred] = [await make(), await make()]
   const seen = Number((await read(starred)).version)
   now += minute
-  await ann.write({ id: written, content: '新' })
+  await ann.write({ id: edited, content: '新' })
   await ann.write({ id: starred, isPinned: true })
-  expect((await bob.remove(written, seen)).code).toBe(verdict.unread)
+  expect((await bob.remove(edited, seen)).code).toBe(verdict.unread)
   expect((await bob.remove(starred, seen)).code).toBe(0)
-  expect((await ann.remove(written, seen)).code).toBe(0) // his own text he knows
+  expect((await ann.remove(edited, seen)).code).toBe(0) // his own text he knows
 })
 
 test('a text brings a deleted record back; a star, or a text that was overwritten before, does not', async () => {

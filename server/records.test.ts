@@ -138,11 +138,11 @@ test("another's records are as good as missing", async () => {
 test('what repeats the words of another record follows it: thousands at once, the rest when nobody waits', async () => {
   const { data: id } = await bob('POST /toy/create', { title: '船' })
   await bob(`POST /toy/labels?id=${id}&count=5100`)
-  const follow = async () => (await bob(`GET /toy/labels?toyTitle=${encodeURIComponent('帆船')}`)).data
+  const renamed = async () => (await bob(`GET /toy/labels?toyTitle=${encodeURIComponent('帆船')}`)).data
   await bob('PUT /toy/update', { id, title: '帆船' })
-  expect(await follow()).toBe(5000)
+  expect(await renamed()).toBe(5000)
   await bob('PUT /toy/due')
-  expect(await follow()).toBe(5100)
+  expect(await renamed()).toBe(5100)
   await bob(`DELETE /toy/delete?id=${id}`)
 })
 

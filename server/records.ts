@@ -23,8 +23,9 @@ export class Records<S extends Shape> extends ForDevices<S> {
   /** A record as the app gets it, with what its kind `tells` beside its fields. */
   private answerOf(owner: Owner, row: Row<S>) {
     const { tells, shared } = this.options
-    const isSeen = row.sharedAs !== undefined
-    return { ...row, ...(!row.sharedAs && tells?.(owner, row)), ...(isSeen && shared?.tells?.(owner, row)) }
+    // read together with others' records, where one's own says `null`
+    const isAmongOthers = row.sharedAs !== undefined
+    return { ...row, ...(!row.sharedAs && tells?.(owner, row)), ...(isAmongOthers && shared?.tells?.(owner, row)) }
   }
   private *answersOf(owner: Owner, rows: Iterable<Row<S>>) {
     for (const row of rows) yield this.answerOf(owner, row)
@@ -46,8 +47,8 @@ export class Records<S extends Shape> extends ForDevices<S> {
     const { changes, ...about } = changesSince(owner, this.kind, since, asked.all === true)
     if (!changes) return new Listing(about, this.answersOf(owner, this.each(owner)))
     const ids = (isGone: number) => changes.filter(each => each.isGone === isGone).map(({ record }) => record)
-    const news = this.each(owner, sql`id IN ${ids(0)}`)
-    return new Listing({ ...about, since, gone: ids(1) }, this.answersOf(owner, news))
+    const changed = this.each(owner, sql`id IN ${ids(0)}`)
+    return new Listing({ ...about, since, gone: ids(1) }, this.answersOf(owner, changed))
   }
 
   /** A list as it was asked for: of the owner's records, of all that a reader sees, or of what one of his groups shares. */

@@ -25,13 +25,17 @@ test('a device that tells which count it has gets what is new since then', async
   await user(`DELETE /tallora/memo/delete?id=${gone}`)
   await add(user, '后来')
   await add(other, '别人的')
-  const news = await listOf(user, `?since=${first.version}`)
-  expect([titles(news), news.since, news.gone]).toEqual([['后来', '新'], first.version, [gone]])
-  expect(await listOf(user, `?since=${news.version}`)).toMatchObject({ version: news.version, data: [], gone: [] })
+  const changes = await listOf(user, `?since=${first.version}`)
+  expect([titles(changes), changes.since, changes.gone]).toEqual([['后来', '新'], first.version, [gone]])
+  expect(await listOf(user, `?since=${changes.version}`)).toMatchObject({
+    version: changes.version,
+    data: [],
+    gone: [],
+  })
 
   const { data: bin } = await user<Fields[]>('GET /tallora/trash')
   await user(`POST /tallora/trash/restore/${bin[0]!.id}`)
-  const restored = await listOf(user, `?since=${news.version}`)
+  const restored = await listOf(user, `?since=${changes.version}`)
   expect([titles(restored), restored.gone]).toEqual([['删除'], []])
 
   // another's count, one from before the start, one from nowhere, and lists that aren't the whole

@@ -36,10 +36,10 @@ test('encrypted records, and answers that tell of them, need their key', async (
 
   const first = await open()
   const { data: id } = await first.user('POST /secret/create', { title: '悄悄话', day: '2026-11-03' })
-  const tell = (user = first.user) => user('PUT /secret/tell', undefined, { 'change-id': 'a' })
-  const told = await tell()
+  const ask = (user = first.user) => user('PUT /secret/tell', undefined, { 'change-id': 'a' })
+  const told = await ask()
   expect(told).toMatchObject({ code: 0, data: { title: '大声说' } })
-  expect(await tell()).toEqual(told)
+  expect(await ask()).toEqual(told)
   expect((await first.user('GET /secret/list?day=2026-11-03')).data).toMatchObject([{ title: '大声说' }])
   expect((await first.user('GET /secret/list?day=2026-11-04')).data).toEqual([])
   // a text that was written elsewhere brings a deleted record back
@@ -47,8 +47,8 @@ test('encrypted records, and answers that tell of them, need their key', async (
   await first.user('PUT /secret/update', { id, title: '还在' })
   expect((await first.user('GET /secret/list')).data).toMatchObject([{ title: '还在', day: '2026-11-03' }])
   const files = readdirSync(dataDir).filter(name => name.startsWith('tallora.db'))
-  const written = files.map(name => readFileSync(join(dataDir, name), 'utf8')).join()
-  for (const secret of ['悄悄话', '大声说', '还在', '2026-11']) expect(written).not.toContain(secret)
+  const onDisk = files.map(name => readFileSync(join(dataDir, name), 'utf8')).join()
+  for (const secret of ['悄悄话', '大声说', '还在', '2026-11']) expect(onDisk).not.toContain(secret)
   await first.app.close()
 
   const keyFile = join(dataDir, 'records.key')
@@ -64,5 +64,5 @@ test('encrypted records, and answers that tell of them, need their key', async (
   }
   const last = await open({ recordKey: key })
   expect((await last.user('GET /secret/list')).data).toMatchObject([{ title: '还在' }])
-  expect(await tell(last.user)).toEqual(told)
+  expect(await ask(last.user)).toEqual(told)
 })

@@ -83,9 +83,9 @@ export function database(name: string, table: string) {
             const start = performance.now()
             for (let next = all.next(); !next.done; next = all.next()) {
               const [key, value] = next.value
-              const written = value === undefined ? entries.delete(key) : entries.put(value, key)
+              const latest = value === undefined ? entries.delete(key) : entries.put(value, key)
               if (performance.now() - start < 5) continue
-              written.onsuccess = goOn
+              latest.onsuccess = goOn
               return
             }
           }

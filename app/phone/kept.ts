@@ -103,16 +103,16 @@ function openBatch() {
   return { entries, writes: 0, done }
 }
 /** The database, when all that was to be written before stands in it. */
-async function written() {
+async function upToDate() {
   await last
   return whole()
 }
 
 export const kept = {
-  get: async (key: string) => fromText(await (await written()).get(key)),
+  get: async (key: string) => fromText(await (await upToDate()).get(key)),
   /** All that stands under keys with these beginnings, in the order of the keys. */
   async read(...prefixes: string[]) {
-    const found = await written()
+    const found = await upToDate()
     const early = answers.get(prefixes.join())
     answers.delete(prefixes.join())
     const texts = (await early?.catch(() => undefined)) ?? (await found.read(...prefixes))
@@ -120,9 +120,9 @@ export const kept = {
     await inSlices(texts, ([key, text]) => values.set(key, fromText(text)))
     return values
   },
-  keys: async (prefix: string) => (await written()).keys(prefix),
+  keys: async (prefix: string) => (await upToDate()).keys(prefix),
   /** How many characters there are under keys with these beginnings. */
-  size: async (...prefixes: string[]) => (await written()).size(...prefixes),
+  size: async (...prefixes: string[]) => (await upToDate()).size(...prefixes),
   /**
    * All of it or nothing; a value of nothing is removed. Once it has resolved, what was written stays, whatever happens to
    * the browser. Rejects when the device is full.

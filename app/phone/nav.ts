@@ -51,7 +51,7 @@ const addressOf = (entries: Entry[]) => entries.at(-1)?.address ?? ''
 // ---- the browser's history
 
 /** The stack in the browser's present entry; empty where someone typed an address or followed a link. */
-function written(): Entry[] {
+function inHistory(): Entry[] {
   const entries: unknown = history.state?.stack
   return Array.isArray(entries) ? entries : []
 }
@@ -73,24 +73,24 @@ function travel(steps: number) {
 
 /** Makes the history hold `next`, entry by entry, from the lowest one that differs. */
 async function write(next: Entry[]) {
-  await travel(-coversWritten())
-  const present = written()
+  await travel(-coversInHistory())
+  const present = inHistory()
   const same = next.findIndex((entry, i) => entry.id !== present[i]?.id)
   const lowest = same < 0 ? next.length : same + 1
   await travel(Math.min(0, lowest - present.length))
-  for (let n = Math.min(lowest, written().length + 1); n <= next.length; n++) {
-    const method = n > written().length ? 'pushState' : 'replaceState'
+  for (let n = Math.min(lowest, inHistory().length + 1); n <= next.length; n++) {
+    const method = n > inHistory().length ? 'pushState' : 'replaceState'
     history[method]({ stack: next.slice(0, n) }, '', `#${next[n - 1]?.address}`)
   }
 }
 
 /** Each popup has an entry of its own on top of its page's: the way back leads over it. */
-const coversWritten = () => Number(history.state?.covers) || 0
+const coversInHistory = () => Number(history.state?.covers) || 0
 async function matchCovers() {
   await nextTick() // what was asked to close has done so
   const open = openCovers.value.length
-  await travel(Math.min(0, open - coversWritten()))
-  for (let n = coversWritten() + 1; n <= open; n++) history.pushState({ ...history.state, covers: n }, '')
+  await travel(Math.min(0, open - coversInHistory()))
+  for (let n = coversInHistory() + 1; n <= open; n++) history.pushState({ ...history.state, covers: n }, '')
 }
 
 // ---- moves
@@ -223,15 +223,15 @@ function browserMoved(event: PopStateEvent) {
   if (arrived) return arrived()
   browserAnimates = event.hasUAVisualTransition
   let asked = ''
-  if (!written().length) {
+  if (!inHistory().length) {
     // someone typed an address or followed a link: the browser put an entry on top of ours, or renewed ours if it is equal
     const isSame = new URL(`#${addressOf(stack)}`, location.href).hash === location.hash
     if (!isSame) asked = location.hash.slice(1)
     history.replaceState({ stack: isSame ? stack : [...stack, newEntry(asked)] }, '')
   }
-  const isHere = written().length === stack.length && written().at(-1)?.id === stack.at(-1)?.id
+  const isHere = inHistory().length === stack.length && inHistory().at(-1)?.id === stack.at(-1)?.id
   if (isHere && openCovers.value.length) {
-    for (const { close } of openCovers.value.slice(coversWritten()).reverse()) close()
+    for (const { close } of openCovers.value.slice(coversInHistory()).reverse()) close()
     void inTurn(matchCovers)
   } else if (held || layers.questions.length || layers.cover) {
     const [question] = layers.questions
@@ -239,8 +239,8 @@ function browserMoved(event: PopStateEvent) {
     layers.cover?.()
     void inTurn(stay)
     if (isPage(asked)) void openAsked(asked)
-  } else if (stack.slice(written().length).some(entry => entry.isGate)) void inTurn(leave)
-  else void move('browser', '', follow)
+  } else if (stack.slice(inHistory().length).some(entry => entry.isGate)) void inTurn(leave)
+  else void move('browser', '', afterBrowserMove)
 }
 
 /** A reminder was tapped, say: its page waits below a lock, and until a question is answered. */
@@ -252,19 +252,19 @@ async function openAsked(address: string) {
 
 /** Out by the first entry. An installed app has nothing before it: there the next step back closes it. */
 async function leave() {
-  await travel(1 - written().length)
+  await travel(1 - inHistory().length)
   history.back()
 }
 
 async function stay() {
-  await travel(stack.length - written().length)
+  await travel(stack.length - inHistory().length)
   await write(stack)
   await matchCovers()
 }
 
 /** Back keeps the pages below, forward opens again what lay above, an address from outside opens on top. */
-function follow(): Entry[] {
-  const entries = written()
+function afterBrowserMove(): Entry[] {
+  const entries = inHistory()
   const address = addressOf(entries)
   if (!isPage(address)) return stack.length ? stack : [newEntry(app.entry)]
   if (entries.length > 1 && isTab(address)) return [tabs.get(pathOf(address)) ?? newEntry(address)]
@@ -277,14 +277,14 @@ export function start(pages: Pages) {
   appName = document.title
   isRestarted = Boolean(history.state?.isRestarted)
   const address = location.hash.slice(1)
-  if (!isPage(addressOf(written())))
+  if (!isPage(addressOf(inHistory())))
     history.replaceState({ stack: [newEntry(isPage(address) ? address : app.entry)] }, '')
   addEventListener('popstate', browserMoved)
   watchDevice()
   watchKeyboard()
   watch(openCovers, () => inTurn(matchCovers))
-  load(addressOf(written())).catch(() => {}) // it comes while the app is built; the move tells if it can't be had
-  void move('browser', '', follow)
+  load(addressOf(inHistory())).catch(() => {}) // it comes while the app is built; the move tells if it can't be had
+  void move('browser', '', afterBrowserMove)
 }
 
 /** The first tap on another tab finds its page already downloaded. */

@@ -38,7 +38,7 @@ test('the device knows each month to the fen at once, and the server agrees when
   expect(known()).toEqual(balances)
 
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   expect(await user.list('account')).toHaveLength(100)
   expect(known()).toEqual(balances)
   const reports = months.map(month =>
@@ -96,7 +96,7 @@ test('a book that was begun in a tunnel is one book on every device', async () =
 
   line.network = 'wifi'
   line.fate = call => (call.includes('/list') ? 'is lost' : 'arrives') // the server's ids don't get through
-  await app.settle()
+  await app.sendAll()
   const [deleted] = await user.ask<Fields[]>('GET /tallora/trash')
   await user.ask(`POST /tallora/trash/restore/${deleted!.id}`)
   const other = await (await device('other')).open()

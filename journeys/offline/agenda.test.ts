@@ -22,7 +22,7 @@ test('a course made without a network is there at once, and under each of its na
   expect(await store.updateCourse({ ...made, name: '线性代数', location: 'B2' })).toMatchObject({ title: '线性代数' })
 
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   const known = { courseName: '线性代数', classroom: 'B2', weekDay: 7 }
   expect(await user.list('schedule')).toMatchObject([{ ...known, startTime: '08:00:00' }])
   expect(store.findSchedule(made.id)).toMatchObject({ ...known, startTime: '08:00' })
@@ -66,7 +66,7 @@ test('a rule hears of a tick once the server has it, and of which task', async (
   expect(line.log.join()).not.toContain('trigger')
   await user.ask(`PUT /tallora/task/status?id=${second!.id}&status=2`) // by another device
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   await vi.waitFor(async () =>
     expect(await user.list('task')).toMatchObject([
       { title: '二', tags: '' },
@@ -126,7 +126,7 @@ test('a repeating task that is done without a network is followed at once, and a
   expect(shown()).toEqual([['浇树', addDays(today.value, 2)]])
 
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   const day = (count: number) => `${addDays(today.value, count)}T00:00:00`
   expect(await user.list('task')).toMatchObject([
     { title: '浇树', status: 0, dueDate: day(2), repeatType: 1 },
@@ -157,8 +157,8 @@ test('two phones that tick the same task in a tunnel come out with one that foll
   const next = other.todo().taskList.find(task => !task.completed)!
   await other.todo().updateTask({ id: next.id, title: '浇树' })
   line.network = tablet.line.network = 'wifi'
-  await phone.settle()
-  await other.settle()
+  await phone.sendAll()
+  await other.sendAll()
   for (const app of [phone, other]) {
     await app.todo().fetchTaskList()
     expect(app.todo().taskList).toMatchObject([
@@ -181,7 +181,7 @@ test.each([1, 2, 3, 4, 5])('a repeating task, ticked and taken back on two phone
   async function travel({ app, line }: typeof phone, network: string) {
     line.network = network
     app.networkChanged()
-    if (network === 'wifi') await app.settle()
+    if (network === 'wifi') await app.sendAll()
   }
 
   for (let i = 0; i < 25; i++) {

@@ -30,7 +30,7 @@ test('new memos, new diary entries and reached goals set off their rules once, t
   const memo = (await app.memos().createMemo({ title: '隧道' }))!
   await app.memos().updateMemo({ id: memo.id, content: '很黑' })
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   await vi.waitFor(async () => expect(await made()).toEqual(['goal_achieved', 'diary_created', 'memo_created']))
 })
 
@@ -49,7 +49,7 @@ test('an edit keeps what stood there, also in a tunnel; it comes back into the r
   await app.todo().updateTask({ id, description: '第二稿' })
   await app.todo().updateTaskStatus(id, 2)
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   const [task] = await user.tasks()
   await app.todo().updateTask({ id: task!.id, description: '第三稿' })
   await vi.waitFor(() => expect(versions(task!.id)).toEqual(['第二稿', '第一稿']))

@@ -44,7 +44,7 @@ test('a text that was rewritten in a tunnel, while another device corrected a wo
 
   for (const each of [app, other]) each.told.length = 0
   travel(phone, app, 'wifi')
-  await app.settle()
+  await app.sendAll()
   await other.diaries().fetchDiaryList()
   expect([app.told, other.told]).toEqual([['另一台设备也改了这篇日记，你的版本在历史里', '离线时的更改都已保存'], []])
   for (const each of [app, other]) {

@@ -260,7 +260,7 @@ test.each(Array.from({ length: last - first + 1 }, (_, i) => first + i))('a day 
     let app = await open(phone, session)
     await app.fetch()
     for (let i = 0; i < 25; i++) await act(app, pick, `早${i}`, true)
-    await app.settle()
+    await app.sendAll()
     await app.fetch()
 
     phone.line.network = 'none'
@@ -273,7 +273,7 @@ test.each(Array.from({ length: last - first + 1 }, (_, i) => first + i))('a day 
     const shown = app.looks()
 
     phone.line.network = 'wifi'
-    await app.settle()
+    await app.sendAll()
     await app.fetch()
     const other = await open(await device(`tablet_${seed}`), await user.signIn())
     await other.fetch()

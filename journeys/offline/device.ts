@@ -364,7 +364,7 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
     show: followSession,
     networkChanged: () => listeners.forEach(listener => listener(line.network)),
     /** Lets everything that waits be sent, as far as it can. */
-    async settle() {
+    async sendAll() {
       useStores()
       listeners.forEach(listener => listener(line.network))
       while ((await queueManager.processQueue()).reason === 'processing') await pause(10)

@@ -93,7 +93,7 @@ test('a deletion spares the text that its own device hid under an older one', as
   await app.memos().fetchMemoList()
   phone.line.fate = () => 'arrives'
   await app.memos().deleteMemo(id)
-  await app.settle()
+  await app.sendAll()
   expect(await user.list('memo')).toMatchObject([{ content: '晚' }])
   // now he has it before him
   expect(app.memos().memoList).toMatchObject([{ content: '晚' }])
@@ -172,7 +172,7 @@ test.each(Array.from({ length: last - first + 1 }, (_, i) => first + i))('days o
 
   await Promise.all(writes)
   for (const { own } of devices) Object.assign(own.line, { network: 'wifi', fate: () => 'arrives' })
-  for (const { app } of [...devices, ...devices]) await app.settle()
+  for (const { app } of [...devices, ...devices]) await app.sendAll()
   for (const [name, kind] of Object.entries(kinds)) {
     const kept = await user.list<Shown>(name)
     const faults = [...stories].flatMap(([key, story]) => {

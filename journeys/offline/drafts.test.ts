@@ -15,7 +15,7 @@ async function write(title: string, key: string) {
   const form = {
     key: () => key,
     isResumed: () => false,
-    written: () => draft,
+    entered: () => draft,
     handOver: () => draft,
     sent() {},
     saved() {},

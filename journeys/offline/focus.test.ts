@@ -34,7 +34,7 @@ test('a session started in a tunnel and left for an hour has 25 minutes, here an
   expect(store.todayFocusTime).toBe(25)
 
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   const [{ id } = {}] = await user.tasks()
   expect(await user.list('focus-session')).toMatchObject([{ ...done, taskId: id, breaks: [{ duration: 3 }] }])
   await store.openFocusList()
@@ -67,7 +67,7 @@ test('a session starts with one write, and ends the one before it; in a tunnel e
   expect(store.focusSessionList).toMatchObject(shown)
   minutes(2)
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   expect(await user.list('focus-session')).toMatchObject(shown)
   await store.openFocusList()
   expect(store.focusSessionList).toMatchObject(shown)

@@ -36,7 +36,7 @@ test('five days, two of them in a tunnel, are five days on another device', asyn
     expect(toDateString(new Date())).toBe(day)
     vi.setSystemTime(Date.now() + 86_400_000)
   }
-  await phone.app.settle()
+  await phone.app.sendAll()
 
   const tablet = await openGoals(await device('tablet'), await user.signIn())
   const [seen] = await tablet.goals().fetchGoalList()
@@ -58,7 +58,7 @@ test('an edit leaves alone what was ticked elsewhere, and a day that was ticked 
   const known = phone.goals().findGoal(id)!
   await phone.goals().updateGoal({ ...known, title: '慢跑', currentCount: 0, status: 0 })
   phone.setNetwork('wifi')
-  await phone.app.settle()
+  await phone.app.sendAll()
   expect(phone.app.queue().totalCount).toBe(0)
   const once = { title: '慢跑', currentCount: 1, status: 1, checkinRecords: [toDateString(new Date())] }
   expect(phone.goals().goalList).toMatchObject([once])

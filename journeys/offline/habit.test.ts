@@ -40,7 +40,7 @@ test('a day that was ticked on two phones in tunnels counts once, also of a habi
     each.setNetwork('wifi')
     await each.habits().openHabitList() // the other's tick may be there before one's own
     expect(each.shown().晨跑?.[0]).toBe(1)
-    await each.app.settle()
+    await each.app.sendAll()
     expect(each.app.queue().totalCount).toBe(0)
   }
   expect(await user.list('plugin/habit/checkin')).toHaveLength(2)
@@ -92,7 +92,7 @@ test.each([false, true])(
     expect(useHabitCheckInStore().checkInList).toHaveLength(1)
 
     phone.setNetwork('wifi')
-    await phone.app.settle()
+    await phone.app.sendAll()
     expect(phone.app.queue().totalCount).toBe(0)
     expect(await user.list('plugin/habit/checkin')).toHaveLength(1)
   },

@@ -74,7 +74,7 @@ test('what the server refuses to take back stays to be mended, with its text and
   await putBack()
   phone.line.fate = call => (/give-back|create/.test(call) ? 'is refused' : 'arrives')
   await app.memos().fetchMemoList()
-  await app.settle()
+  await app.sendAll()
   const later = await phone.open()
   await later.memos().fetchMemoList()
   const refused = { content: '九点开船', syncState: 'refused', syncError: '这条记录不能保存' }
@@ -103,7 +103,7 @@ test('an answer of the lost state that comes when the new one has told its list 
   arrive()
   await saved
   vi.stubGlobal('fetch', line)
-  await app.settle()
+  await app.sendAll()
   await app.memos().fetchMemoList()
   expect(await user.list('memo')).toMatchObject([{ content: '九点开船' }])
 })
@@ -120,7 +120,7 @@ test('what is done to a record that the server has lost comes after it', async (
   await later.todo().deleteTask(id)
   phone.line.fate = () => 'arrives'
   phone.line.delay = call => (call.includes('/create') ? 100 : 0)
-  await later.settle()
+  await later.sendAll()
   expect(later.queue().totalCount).toBe(0)
   expect(await user.tasks()).toEqual([])
   expect(await user.ask('GET /tallora/trash')).toMatchObject([{ dataTitle: '买菜' }])
@@ -133,7 +133,7 @@ test('what is a part of something that the server has lost waits until that is b
   await useHabitStore().openHabitList()
   await putBack()
   await useHabitStore().checkIn(id, '2027-01-02', '下雨也跑')
-  await app.settle()
+  await app.sendAll()
   expect(await user.list('plugin/habit')).toMatchObject([{ title: '晨跑' }])
   expect(await user.list('plugin/habit/checkin')).toMatchObject([{ remark: '下雨也跑' }])
 })
@@ -152,7 +152,7 @@ test('a part goes for good with its whole, though the server had lost it', async
     await user.ask(`DELETE /tallora/trash/${fieldsOf(entry).id}`)
   for (let i = 0; i < 3; i++) {
     await useHabitCheckInStore().openCheckInList()
-    await app.settle()
+    await app.sendAll()
   }
   expect(app.queue().totalCount).toBe(0)
   expect(useHabitCheckInStore().checkInList).toEqual([])
@@ -188,7 +188,7 @@ test.each([
   await vi.waitFor(() => expect(useUserStore().userInfo.mobile).toBe(numberOf(user.mobile)))
   for (let i = 0; i < 2; i++) {
     await app.memos().fetchMemoList()
-    await app.settle()
+    await app.sendAll()
   }
   expect(app.memos().memoList.map(({ content }) => content)).toEqual(held)
   expect(useUserStore().userInfo.id === id).toBe(held.length > 0)
@@ -203,14 +203,14 @@ test('the key to the periods is lost: what is written waits, and phones give bac
   await whileStopped(dataDir => rmSync(join(dataDir, 'records.key')))
   await usePeriodStore().recordPeriod({ startDate: '2026-12-01' })
   await usePeriodStore().fetchPeriodList()
-  await app.settle()
+  await app.sendAll()
   expect(usePeriodStore().periodList).toMatchObject([{ syncState: 'waiting' }, { notes: '很累' }])
 
   await whileStopped(renewKey)
   const later = await phone.open()
   const { usePeriodStore: usePeriods } = await import('@/marlo/store/period')
   await usePeriods().fetchPeriodList()
-  await later.settle()
+  await later.sendAll()
   expect(later.queue().totalCount).toBe(0)
   expect(await user.list('period')).toMatchObject([{ startDate: '2026-12-01' }, { notes: '很累' }])
   await whileStopped(dataDir => expect(renewKey(dataDir).join()).toContain('没有缺少的记录'))
@@ -292,14 +292,14 @@ test.each(Array.from({ length: last - first + 1 }, (_, i) => first + i))('days o
     Object.assign(own.line, { network: 'wifi', fate: () => 'arrives' })
     if (!(await import('@/marlo/session/session')).storedToken()) app.signIn(await user.signIn())
   }
-  const settle = async () => {
+  const exchange = async () => {
     for (const { app } of [...phones, ...phones]) {
-      await app.settle()
+      await app.sendAll()
       await Promise.all(Object.values(app.stores()).map(store => store.fetch()))
     }
   }
-  await settle()
-  await settle()
+  await exchange()
+  await exchange()
 
   const kept = async () =>
     Object.fromEntries(await Promise.all(kinds.map(async kind => [kind, await user.list<Fields>(kind)] as const)))

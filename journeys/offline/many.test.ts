@@ -20,7 +20,7 @@ async function planner() {
       tempId: `temp_${i}`,
     })),
   )
-  await app.settle()
+  await app.sendAll()
   app.told.length = line.log.length = 0
   return { user, app }
 }
@@ -64,12 +64,12 @@ test('many changes survive the end of the app at any moment, and arrive once', a
   line.network = 'wifi'
   line.fate = call => (call.includes('/together') ? 'loses its answer' : 'arrives')
   const again = await open()
-  await again.settle()
+  await again.sendAll()
   line.fate = () => 'arrives'
   const last = await open()
   await last.todo().fetchTaskList()
   expect(last.todo().taskList).toHaveLength(1)
-  await last.settle()
+  await last.sendAll()
   expect(await user.list('task')).toMatchObject([{ id: first!.id, dueDate: '2027-02-01T00:00:00' }])
   expect(await user.ask('GET /tallora/trash')).toHaveLength(count - 1)
 })
@@ -84,6 +84,6 @@ test('a device without room for all of them sends the rest at once', async () =>
   })
   expect(await writeAll(app.todo().taskList, ({ id }) => app.todo().deleteTask(id))).toBe(count)
   full.mockRestore()
-  await app.settle()
+  await app.sendAll()
   expect(await user.tasks()).toEqual([])
 })

@@ -8,7 +8,7 @@ test('what others wrote is asked for as soon as it is heard of, until it has com
   const user = await person()
   const [phone, tablet] = [await device('phone'), await device('tablet')]
   const [other, app] = [await tablet.open(), await phone.open()]
-  const { tellNews } = await import('@/marlo/service/reminders')
+  const { tellDue } = await import('@/marlo/service/reminders')
   for (const each of [other, app]) {
     each.signIn(await user.signIn())
     await Promise.all([each.todo().fetchTaskList(), each.memos().fetchMemoList()])
@@ -16,7 +16,7 @@ test('what others wrote is asked for as soon as it is heard of, until it has com
   /** The lists that are asked for when the minute is over. */
   async function nextMinute() {
     phone.line.log.length = 0
-    await tellNews()
+    await tellDue()
     await pause(100)
     return phone.line.log.filter(call => /\/(task|memo)\//.test(call)).map(call => call.split('?')[0])
   }
@@ -51,7 +51,7 @@ test('an app that was opened in a tunnel catches up with what was written meanwh
   expect(app.todo().taskList).toEqual([])
 
   phone.line.fate = () => 'arrives'
-  const { tellNews } = await import('@/marlo/service/reminders')
-  await tellNews()
+  const { tellDue } = await import('@/marlo/service/reminders')
+  await tellDue()
   await expect.poll(() => app.todo().taskList.length).toBe(1)
 })

@@ -43,7 +43,7 @@ test('a day in a tunnel: written, ticked, deleted, reopened, edited, and all of 
   await app.todo().updateTask({ ...made, title: '写信给妈妈' })
 
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   const tasks = await user.tasks()
   expect(titles(tasks)).toEqual(['买菜', '写信给妈妈', '浇花'])
   expect(tasks.filter(task => task.status === 2)).toHaveLength(2)
@@ -65,7 +65,7 @@ test('what names a record that is still to be made is sent after it, by the id t
   app = await open()
   line.network = 'wifi'
   line.fate = call => (call.includes('/create') ? 'is answered late' : 'arrives')
-  await app.settle()
+  await app.sendAll()
   const tasks = await user.list<{ id: Id; title: string; parentId: Id }>('task')
   expect(tasks.find(({ title }) => title === '打包')?.parentId).toBe(tasks.find(({ title }) => title === '搬家')?.id)
 })
@@ -84,7 +84,7 @@ test('what waits from an earlier version of the app is sent, too', async () => {
   storage.set('offline_queue', JSON.stringify([{ ...call, metadata: {}, createdAt: made.createdAt }]))
   const app = await open()
   app.signIn(session)
-  await app.settle()
+  await app.sendAll()
   expect(titles(await user.tasks())).toEqual(['乙', '甲二'])
   expect(storage.keys().filter(key => /pending|sent_changes|offline_queue/.test(key))).toEqual([])
 })
@@ -123,7 +123,7 @@ test('a lost answer is no failure, and the repetition counts once', async () => 
   line.fate = () => 'meets trouble'
   expect(await app.queueManager.processQueue()).toMatchObject({ success: false, failedCount: 0, reason: 'unanswered' })
   line.fate = () => 'arrives'
-  await app.settle()
+  await app.sendAll()
   expect(titles(await user.tasks())).toEqual(['浇花'])
   expect(app.queue().totalCount).toBe(0)
 })
@@ -137,7 +137,7 @@ test('what is on its way when the app is closed arrives all the same', async () 
   await isUnderway('/task/create')
   line.fate = () => 'arrives'
   app = await open()
-  await app.settle()
+  await app.sendAll()
   expect(titles(await user.tasks())).toEqual(['浇花'])
 })
 
@@ -154,13 +154,13 @@ test('an older text never lands on a newer one', async () => {
   await app.todo().updateTask({ ...task, title: '四' })
   line.fate = () => 'arrives'
   await app.todo().updateTask({ ...task, title: '五' })
-  await app.settle()
+  await app.sendAll()
   expect(titles(await user.tasks())).toEqual(['五'])
 
   line.delay = call => (call.includes('/task/status') ? 50 : 0)
   const id = task.id
   await Promise.all([app.todo().updateTaskStatus(id, 1), app.todo().batchCompleteTasks([id])])
-  await app.settle()
+  await app.sendAll()
   expect(await user.tasks()).toMatchObject([{ status: 2 }])
 })
 
@@ -173,21 +173,21 @@ test('a list that was asked for before the queue was sent is asked for again', a
   await app.todo().createTask({ title: '浇花' })
   line.network = 'wifi'
   line.fate = call => (call.includes('/task/list') ? 'is answered late' : 'arrives')
-  await Promise.all([app.todo().fetchTaskList(), pause(10).then(app.settle)])
+  await Promise.all([app.todo().fetchTaskList(), pause(10).then(app.sendAll)])
   expect(titles(app.todo().taskList)).toEqual(['浇花'])
 
   // while a long queue is sent, each answer is old when it comes
   line.network = 'none'
   app.networkChanged()
   for (let i = 0; i < 30; i++) await app.todo().createTask({ title: `第 ${i} 件事` })
-  const written = titles(app.todo().taskList)
+  const shown = titles(app.todo().taskList)
   line.network = 'wifi'
   line.delay = call => (call.includes('/task/create') ? 10 : 0)
   app.networkChanged()
   await app.todo().fetchTaskList()
   line.fate = call => (call.includes('/task/list') ? 'is lost' : 'arrives')
   while (app.queueManager.isProcessing) await pause(10)
-  expect(titles(app.todo().taskList)).toEqual(written)
+  expect(titles(app.todo().taskList)).toEqual(shown)
 })
 
 test('a record can be read and written under each of its names and ids, also where nobody answers', async () => {
@@ -208,7 +208,7 @@ test('a record can be read and written under each of its names and ids, also whe
   expect([app.told, app.todo().failed]).toEqual([[], false])
 
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   await app.todo().updateTaskStatus(made.id, 2)
   expect(app.todo().currentTask).toMatchObject({ title: '写信', status: 2 })
   expect(app.todo().findTask(made.id)).toMatchObject({ status: 2 })
@@ -278,7 +278,7 @@ test('what was done on a day without a network belongs to that day', async () =>
   await app.todo().updateTaskStatus(task.id, 2)
   vi.useRealTimers()
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   await app.todo().fetchTaskList()
   expect(app.todo().taskList).toMatchObject([{ completeTime: expect.stringContaining(day) }])
 })
@@ -296,8 +296,8 @@ test('what the server refuses stays to be seen and mended, and holds up nothing 
   line.network = 'wifi'
   let creates = 0
   line.fate = call => (call.includes('/task/create') && ++creates === 2 ? 'is refused' : 'arrives')
-  await app.settle()
-  await app.settle()
+  await app.sendAll()
+  await app.sendAll()
   expect(titles(await user.tasks())).toEqual(['丙', '甲'])
   expect(app.told.filter(text => text.includes('同步失败'))).toHaveLength(1)
 
@@ -310,7 +310,7 @@ test('what the server refuses stays to be seen and mended, and holds up nothing 
   expect(await app.todo().updateTask({ ...shown, title: '乙'.repeat(300) })).toBeNull()
   expect(app.told).toEqual(['标题最多 200 个字'])
   await app.todo().updateTask({ ...shown, title: '乙二' })
-  await app.settle()
+  await app.sendAll()
   const tasks = await user.tasks()
   expect(titles(tasks)).toEqual(['丙', '乙二', '甲'])
   expect(tasks.find(task => task.title === '乙二')?.status).toBe(2)
@@ -326,12 +326,12 @@ test('what was refused goes out as it is once its user has done what the server 
   const made = (await app.todo().createTask({ title: '写信' }))!
   line.network = 'wifi'
   line.fate = () => 'is refused'
-  await app.settle()
+  await app.sendAll()
   line.fate = () => 'arrives'
   const refused = app.todo().findTask(made.id)!
   expect(refused).toMatchObject({ syncState: 'refused' })
   await app.todo().updateTask({ id: refused.id, before: refused })
-  await app.settle()
+  await app.sendAll()
   expect(titles(await user.tasks())).toEqual(['写信'])
 })
 
@@ -344,7 +344,7 @@ test('a change of a kind that nobody declared is refused, and holds up no other'
   app.queue().enqueue({ dataType: 'notification' as never, operation: 'update', data: { id: 1 } })
   await app.todo().createTask({ title: '浇花' })
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   expect(titles(await user.tasks())).toEqual(['浇花'])
   expect(app.queue().failedChanges).toMatchObject([{ error: { message: '暂不支持的数据类型: notification' } }])
   expect(app.queue().pendingCount).toBe(0)
@@ -359,16 +359,16 @@ test('nothing is sent in the name of someone else', async () => {
   await app.todo().createTask({ title: '甲的事' })
   app.signOut()
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   expect(await one.tasks()).toEqual([])
 
   app.signIn(await other.signIn())
-  await app.settle()
+  await app.sendAll()
   expect(app.todo().taskList).toEqual([])
   expect(await other.tasks()).toEqual([])
 
   app.signIn(await one.signIn())
-  await app.settle()
+  await app.sendAll()
   expect(titles(await one.tasks())).toEqual(['甲的事'])
   expect(await other.tasks()).toEqual([])
 })
@@ -386,7 +386,7 @@ test('what waits on a full device is still there when someone else has signed in
   full.mockRestore()
   line.network = 'wifi'
   app.signIn(await one.signIn())
-  await app.settle()
+  await app.sendAll()
   expect(titles(await one.tasks())).toEqual(['甲的事'])
   expect(await other.tasks()).toEqual([])
 })
@@ -400,7 +400,7 @@ test('writes that end when someone else has signed in are neither lost nor his t
   app.told.length = line.log.length = 0
   const release = hold('/task/update', '/task/create')
   line.fate = call => (call.includes('/task/create') ? 'loses its answer' : 'arrives')
-  const written = Promise.all([
+  const writes = Promise.all([
     ...['甲的大事', '甲的喜事'].map(title => app.todo().updateTask({ ...task, title })),
     app.api.createTask({ title: '甲的密事' }),
   ])
@@ -408,16 +408,16 @@ test('writes that end when someone else has signed in are neither lost nor his t
   await isUnderway('/task/create')
   app.signIn(next)
   release()
-  await written
+  await writes
   line.fate = () => 'arrives'
-  await app.settle()
+  await app.sendAll()
   expect([app.told, await other.tasks()]).toEqual([[], []])
   line.network = 'none'
   app = await open()
   expect(app.todo().taskList).toEqual([])
   line.network = 'wifi'
   app.signIn(await one.signIn())
-  await app.settle()
+  await app.sendAll()
   expect(titles(await one.tasks())).toEqual(['甲的喜事', '甲的密事'])
   expect(await other.tasks()).toEqual([])
 })
@@ -433,7 +433,7 @@ test('who signs out while his changes are sent is not asked to sign in, and send
   line.network = 'wifi'
   line.log.length = 0
   const release = hold('/task/create')
-  const replay = app.settle()
+  const replay = app.sendAll()
   await isUnderway('/task/create')
   app.signOut()
   release()
@@ -441,7 +441,7 @@ test('who signs out while his changes are sent is not asked to sign in, and send
   const { useModalStore } = await import('@/marlo/store/modal')
   expect([useModalStore().auth, (await user.tasks()).length]).toEqual(['', 200])
   app.signIn(await user.signIn())
-  await app.settle()
+  await app.sendAll()
   expect(titles(await user.tasks())).toEqual(all.sort())
 })
 
@@ -457,7 +457,7 @@ test('a full device says so, and still sends what it has', async () => {
   expect(await app.todo().createTask({ title: '丙' })).toBeNull()
   expect(app.told.at(-1)).toBe('手机存储空间不足，未能保存')
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   full.mockRestore()
   expect(titles(await user.tasks())).toEqual(['乙', '甲'])
   expect(app.queue().totalCount).toBe(0)
@@ -550,7 +550,7 @@ test('a change that never gets a readable answer holds up none of many others, a
   for (let i = 0; i < 30; i++) await app.todo().createTask({ title: i === 3 ? '拦下的' : `第 ${i} 件事` })
   line.network = 'wifi'
   line.fate = (_call, body) => (body.includes('拦下的') ? 'meets trouble' : 'arrives')
-  for (let i = 0; i < 2; i++) await app.settle()
+  for (let i = 0; i < 2; i++) await app.sendAll()
   expect(await user.tasks()).toHaveLength(29)
   const waiting = app.todo().taskList.filter(({ syncState }) => syncState)
   expect(waiting).toMatchObject([{ title: '拦下的', syncState: 'waiting' }])
@@ -570,7 +570,7 @@ test('what pages send directly waits under the same rules', async () => {
 
   let updates = 0
   line.fate = call => (call.includes('/task/update') && ++updates === 1 ? 'is lost' : 'arrives')
-  await app.settle() // what gets no answer holds up nothing else, and goes once others are answered
+  await app.sendAll() // what gets no answer holds up nothing else, and goes once others are answered
   expect(titles(await user.tasks())).toEqual(['三', '四'])
 
   // no older text lands on a newer one, whichever way each of them takes
@@ -584,8 +584,8 @@ test('what pages send directly waits under the same rules', async () => {
   await app.api.updateTask({ id, title: '八' })
   line.network = 'wifi'
   await app.todo().updateTask({ ...task, title: '九' })
-  await app.settle()
-  await app.settle()
+  await app.sendAll()
+  await app.sendAll()
   expect(await latest()).toBe('九')
 })
 
@@ -596,12 +596,12 @@ test('a deleted record stays deleted, though a page still called it by its first
   line.network = 'none'
   const { id } = (await app.todo().createTask({ title: '一' }))!
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   line.network = 'none'
   await app.api.updateTask({ id, title: '二' })
   await app.todo().deleteTask(id)
   line.network = 'wifi'
-  for (let i = 0; i < 2; i++) await app.settle()
+  for (let i = 0; i < 2; i++) await app.sendAll()
   expect(await user.tasks()).toEqual([])
 })
 
@@ -612,13 +612,13 @@ test('a form that stood open while its record was deleted here brings it back', 
   line.network = 'none'
   const opened = (await app.memos().createMemo({ title: '一', content: '一' }))!
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   line.network = 'none'
   await app.memos().deleteMemo(app.memos().memoList[0]!.id)
   await app.memos().updateMemo({ id: opened.id, content: '二', before: opened })
   line.network = 'wifi'
   line.delay = call => (call.includes('/delete') ? 100 : 0)
-  await app.settle()
+  await app.sendAll()
   expect(await user.list('memo')).toMatchObject([{ title: '一', content: '二' }])
 })
 
@@ -690,10 +690,10 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('a day of chance, number %i', async seed => 
 
   line.network = 'wifi'
   line.fate = () => 'arrives'
-  await app.settle()
-  await app.settle()
+  await app.sendAll()
+  await app.sendAll()
   await vi.waitFor(async () => {
-    await app.settle()
+    await app.sendAll()
     expect(storage.get('offline_queue') ?? '[]').toBe('[]')
   }, 30_000)
   const byTitle = (a: { title: string }, b: { title: string }) => a.title.localeCompare(b.title)

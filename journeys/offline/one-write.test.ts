@@ -67,11 +67,11 @@ test.each([
   ['with another word', '读书会'],
 ])('who goes on in the form after a restart isn’t offered the same beside it: he sends it %s', async (_, name) => {
   const user = await person()
-  const written = { name: '登山队' }
+  const entered = { name: '登山队' }
   const form = async () => {
     const { openForms } = await import('@/marlo/offline/forms')
     const isResumed = () => true
-    openForms.add({ key: () => 'own:form', isResumed, written: () => written, handOver() {}, sent() {}, saved() {} })
+    openForms.add({ key: () => 'own:form', isResumed, entered: () => entered, handOver() {}, sent() {}, saved() {} })
   }
   const { make } = await startAgain(user, true)
   await form()
@@ -83,9 +83,9 @@ test.each([
   vi.setSystemTime(Date.now() + 120_000)
   await findOut()
   expect(await user.list('team')).toEqual([])
-  written.name = name
+  entered.name = name
   const { TeamApi } = await import('@/marlo/api/tallora/team')
-  await TeamApi.createTeam({ ...written })
+  await TeamApi.createTeam({ ...entered })
   const { openForms } = await import('@/marlo/offline/forms')
   openForms.clear()
   await findOut()

@@ -29,7 +29,7 @@ test('five-year plans of one phone reach the others once, though it dies while i
   line.fate = () => 'arrives'
   const { app, store: again } = await start()
   await again.openList()
-  await app.settle()
+  await app.sendAll()
   const { id: _first, ...shorter } = first
   const { id: _second, ...added } = second
   expect(await told()).toMatchObject([added, shorter])
@@ -51,7 +51,7 @@ test('what everybody begins with is there before the phone has heard of it, and 
   expect(store.list).toMatchObject([{ label: '一五计划', endYear: 2030 }])
 
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   expect(await user.list('plan/five-year')).toMatchObject([{ label: '一五计划', endYear: 2030 }])
   expect(store.list).toMatchObject([{ id: expect.any(Number), endYear: 2030 }])
 })
@@ -67,7 +67,7 @@ test('where a plan shows, too, goes from the phone to the plan; a tick leaves a 
   const { id } = (await store.create({ title: '报告', type: 'week', startDate: lastWeek, endDate: lastWeek }))!
   storage.set(`tallora_plan_sync_map_${session.userId}`, { [id]: ['month'], 999: ['year'] })
   await store.openList()
-  await app.settle()
+  await app.sendAll()
   expect(await user.list('plan')).toMatchObject([{ title: '报告', syncTargets: ['month'] }])
   expect(storage.keys().join()).not.toContain('sync_map')
 
@@ -102,7 +102,7 @@ test('a new term and its first assignment, entered in a tunnel', async () => {
   expect(await useAssignmentStore().toggleAssignmentComplete(id)).toBe(true)
 
   line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   const current = [
     { name: '春季', isCurrent: true },
     { name: '秋季', isCurrent: false },

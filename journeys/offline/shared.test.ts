@@ -70,7 +70,7 @@ test('what is ticked in a tunnel shows there at once, and later everywhere', asy
   await mother.app.todo().updateTask({ id, subtasks: [...subtasks, step('面包')] })
 
   father.line.network = 'wifi'
-  await app.settle()
+  await app.sendAll()
   for (const each of [mother.app, app, child.app]) await expect.poll(each.show).toEqual(['买菜✓: 牛奶✓ 鸡蛋✓ 面包'])
   expect([app.todo().taskList, await father.tasks()]).toEqual([[], []])
 
@@ -83,7 +83,7 @@ test('what is ticked in a tunnel shows there at once, and later everywhere', asy
   const { id: membership } = mother.app.family().currentFamilyMembers.at(-1)!
   await mother.app.family().removeMember(familyId, membership)
   child.line.network = 'wifi'
-  await child.app.settle()
+  await child.app.sendAll()
   await expect.poll(() => child.app.told).toEqual(['已加入家庭', '共享的内容已不在，你的更改没有保存'])
   expect(await child.app.show()).toEqual([])
   child.app.hide()

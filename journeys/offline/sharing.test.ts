@@ -87,12 +87,12 @@ test.each([28, 33, 89])('a day of chance for two, number %i', async seed => {
     else if (action < 7 && isOnline) await changeWindow()
     else if (!things) continue
     else if (action < 9) {
-      const written = front.todo().createTask({ title: text })
+      const write = front.todo().createTask({ title: text })
       if (action === 8 && isOnline) {
         await changeWindow()
         await signIn() // while it is on its way
       }
-      if (await written) things.tasks.push(text)
+      if (await write) things.tasks.push(text)
       for (const window of windows) window.hide() // which writes what waits
     } else if (action === 9) {
       const passcodeHash = pick(3) ? hashPasscode(String(1000 + step)) : ''
@@ -114,7 +114,7 @@ test.each([28, 33, 89])('a day of chance for two, number %i', async seed => {
   line.network = 'wifi'
   for (const one of people) {
     await signIn(one)
-    await front.settle()
+    await front.sendAll()
     expect(sorted(await front.things())).toEqual(sorted(one.things))
     expect((await one.tasks()).map(({ title }) => title).sort()).toEqual(one.things.tasks)
   }

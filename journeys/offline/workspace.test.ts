@@ -46,20 +46,20 @@ test('thirty blocks of all kinds, written, ticked and deleted in a tunnel, stand
   await store.toggleTodoChecked(made[6]!.id, true)
   await store.updateBlock({ id: made[0]!.id, content: '开头' })
   await store.deleteBlock(made[2]!.id)
-  const written = told(store, page.id)
-  expect(JSON.stringify(written)).toContain('["todo","第6块",true,[]]')
-  expect(JSON.stringify(written)).not.toContain('第2块')
+  const before = told(store, page.id)
+  expect(JSON.stringify(before)).toContain('["todo","第6块",true,[]]')
+  expect(JSON.stringify(before)).not.toContain('第2块')
 
   app = await phone.open()
   store = await spaces()
   expect(await store.openAll()).toBe(true)
-  expect(told(store, page.id)).toEqual(written)
+  expect(told(store, page.id)).toEqual(before)
 
   phone.line.network = 'wifi'
   app.networkChanged()
-  await app.settle()
+  await app.sendAll()
   expect(app.queue().totalCount).toBe(0)
-  expect(told(store, store.findPage(page.id)!.id)).toEqual(written)
+  expect(told(store, store.findPage(page.id)!.id)).toEqual(before)
 
   const tablet = await device('tablet')
   const other = await tablet.open()
@@ -67,7 +67,7 @@ test('thirty blocks of all kinds, written, ticked and deleted in a tunnel, stand
   const there = await spaces()
   await there.openAll()
   expect(there.workspaceList).toMatchObject([{ name: '旅行', icon: '🧳' }])
-  expect(told(there, there.pageList[0]!.id)).toEqual(written)
+  expect(told(there, there.pageList[0]!.id)).toEqual(before)
 
   // a deleted page comes back with all that stood on it
   await there.deletePage(there.pageList[0]!.id)
@@ -75,7 +75,7 @@ test('thirty blocks of all kinds, written, ticked and deleted in a tunnel, stand
   const [entry] = await user.ask<Fields[]>('GET /tallora/trash')
   await user.ask(`POST /tallora/trash/restore/${entry!.id}`)
   await there.openAll()
-  expect(told(there, there.pageList[0]!.id)).toEqual(written)
+  expect(told(there, there.pageList[0]!.id)).toEqual(before)
 })
 
 test('a block that learns of its page only after a restart finds it, and one whose page was never made goes with it', async () => {
@@ -99,7 +99,7 @@ test('a block that learns of its page only after a restart finds it, and one who
   await store.openAll()
   Object.assign(phone.line, { network: 'wifi', fate: () => 'arrives' })
   app.networkChanged()
-  await app.settle()
+  await app.sendAll()
   const [kept] = await user.list<Fields>('page')
   expect(await user.list('page')).toHaveLength(1)
   expect(await user.list('block')).toMatchObject([{ pageId: kept!.id, content: '番茄炒蛋' }])
@@ -117,7 +117,7 @@ test('what was typed in a tunnel brings back its page, or the block around it, t
   const page = (await store.createPage({ workspaceId: space.id, title: '菜谱' }))!
   const block = (await store.createBlock({ pageId: page.id, blockType: 'toggle', content: '番茄' }))!
   const inner = (await store.createBlock({ pageId: page.id, parentBlockId: block.id, content: '两个' }))!
-  await app.settle()
+  await app.sendAll()
 
   for (const kind of ['workspace', 'page', 'block']) {
     phone.line.network = 'none'
@@ -128,7 +128,7 @@ test('what was typed in a tunnel brings back its page, or the block around it, t
     await user.ask(`DELETE /tallora/${kind}/delete?id=${id}`)
     phone.line.network = 'wifi'
     app.networkChanged()
-    await app.settle()
+    await app.sendAll()
     const contents = (await user.list<Fields>('block')).map(({ content }) => content)
     expect(contents).toEqual(expect.arrayContaining(['番茄', `${kind}里的三个`, `${kind}里的新字`]))
     await store.openAll()

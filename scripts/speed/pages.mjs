@@ -63,7 +63,7 @@ const isSlow = run => !isGood({ ...run, said: [] })
  * All pages one after the other on a new device, which gets its records on the way. Then each by itself on that device, at
  * the first tap after the app's start, and once more.
  */
-export async function openPages(newDevice, pages, runs, tell) {
+export async function openPages(newDevice, pages, runs, report) {
   const device = await newDevice()
   const found = new Map()
   for (let turn = 0; turn < runs; turn++) {
@@ -87,19 +87,19 @@ export async function openPages(newDevice, pages, runs, tell) {
       await app.page.close()
       if (!isSlow(first) && !isSlow(again)) break
     }
-    tell({ name, runs: { new: found.get(name), first, again } })
+    report({ name, runs: { new: found.get(name), first, again } })
   }
   await device.context.close()
 }
 
 /** 设置 → 备份数据: that may take its time, as long as nobody is held up. */
-export async function backUp(newDevice, tell) {
+export async function backUp(newDevice, report) {
   const device = await newDevice()
   const app = await start(device)
   const opened = await measure(app, '/pages/user/setting')
   const { ms, ...made } = await measure(app, '备份数据', '备份已完成')
   const again = await measure(app, '/pages/user/setting')
-  tell({ name: `设置, 备份数据 (${Math.round(ms)} ms), 设置`, runs: { opened, made, again } })
+  report({ name: `设置, 备份数据 (${Math.round(ms)} ms), 设置`, runs: { opened, made, again } })
   await device.context.close()
 }
 

@@ -98,8 +98,8 @@ export default routes('/member/auth', {
       if (isFirst) users.update(house, user.id, { password: '' })
       const isPasswordDropped = isFirst && user.password !== ''
       const { isUnsure } = users.get(house, user.id)
-      const news = { ...(isPasswordDropped && { isPasswordDropped }), ...(isUnsure && { isUnsure }) }
-      return { ...signIn(house, device, user.id), ...news }
+      const toTell = { ...(isPasswordDropped && { isPasswordDropped }), ...(isUnsure && { isUnsure }) }
+      return { ...signIn(house, device, user.id), ...toTell }
     },
   },
 

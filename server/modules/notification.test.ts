@@ -102,9 +102,9 @@ test('whoever is given another’s task is told, and reminded as its maker is', 
 test('what fell due on a phone without a network is told when it arrives, unless it was past when it was written', async () => {
   at('2027-02-02T10:20:00')
   const { told, create } = await someone()
-  const written = { 'made-at': String(now - 20 * 60_000) }
-  await create('task', task('隧道里', '2027-02-02T10:10:00'), written)
-  await create('task', task('早就过了', '2027-02-02T09:50:00'), written)
+  const earlier = { 'made-at': String(now - 20 * 60_000) }
+  await create('task', task('隧道里', '2027-02-02T10:10:00'), earlier)
+  await create('task', task('早就过了', '2027-02-02T09:50:00'), earlier)
   at('2027-02-02T10:20:30')
   expect(await told()).toEqual(['TASK 隧道里'])
 })
@@ -225,7 +225,7 @@ test('the database’s file says nothing of what was told', async () => {
   const user = await (await startServer({ dataDir })).person()
   await user('POST /tallora/notification/create', { type: 'PERIOD', title: 'periodIsNear' })
   const files = readdirSync(dataDir).filter(file => file.startsWith('tallora.db'))
-  const written = files.map(file => readFileSync(join(dataDir, file), 'latin1'))
-  expect(written.join()).toContain('notification')
-  expect(written.join()).not.toMatch(/periodIsNear|PERIOD/)
+  const onDisk = files.map(file => readFileSync(join(dataDir, file), 'latin1'))
+  expect(onDisk.join()).toContain('notification')
+  expect(onDisk.join()).not.toMatch(/periodIsNear|PERIOD/)
 })

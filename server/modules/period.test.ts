@@ -72,9 +72,9 @@ test('the database shows nothing of a period, deleted ones included', async () =
   await user(`DELETE /tallora/period/delete?id=${deleted}`)
 
   const files = readdirSync(dataDir).filter(name => name.startsWith('tallora.db'))
-  const written = files.map(name => readFileSync(join(dataDir, name), 'utf8')).join()
-  expect(written).toContain('生理期记录')
-  for (const secret of ['2026-11', '很累', '痛经']) expect(written).not.toContain(secret)
+  const onDisk = files.map(name => readFileSync(join(dataDir, name), 'utf8')).join()
+  expect(onDisk).toContain('生理期记录')
+  for (const secret of ['2026-11', '很累', '痛经']) expect(onDisk).not.toContain(secret)
 
   const [entry] = (await user<{ id: number; dataTitle: string }[]>('GET /tallora/trash?dataType=8')).data
   expect(entry?.dataTitle).toBe('11月3日 - 11月8日')

@@ -34,8 +34,8 @@ function withFigures(user: Owner, plugins: readonly Plugin[]) {
 }
 const pluginWith = (id: number) => all.find(plugin => plugin.id === id) ?? refuse(missing, verdict.gone)
 
-function note(user: Owner, pluginId: number, news: { isInstalled?: boolean; isDownloaded?: boolean }) {
-  for (const { id } of installations.find(user, { pluginId })) installations.update(user, id, news)
+function note(user: Owner, pluginId: number, marks: { isInstalled?: boolean; isDownloaded?: boolean }) {
+  for (const { id } of installations.find(user, { pluginId })) installations.update(user, id, marks)
   return true
 }
 

@@ -37,7 +37,7 @@ test.each([
 test('an account is deleted with all that it held, and nothing of anyone else', async () => {
   const form = '--x\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\n\x89PNG\r\n\x1a\n\r\n--x--\r\n'
   const header = { 'content-type': 'multipart/form-data; boundary=x' }
-  const settle = async (mobile: string) => {
+  const openAccount = async (mobile: string) => {
     const { data: session } = await call<Session>('POST /member/auth/register', { mobile, password: '1234' })
     const { data: tablet } = await call<Session>('POST /member/auth/login', { mobile, password: '1234' })
     const user = callerOf(app, session.accessToken)
@@ -48,7 +48,7 @@ test('an account is deleted with all that it held, and nothing of anyone else', 
     const { data: picture } = await user<string>('POST /infra/file/upload', Buffer.from(form, 'latin1'), header)
     return { user, session, tablet, picture }
   }
-  const [leaving, staying] = [await settle('18800000001'), await settle('18800000002')]
+  const [leaving, staying] = [await openAccount('18800000001'), await openAccount('18800000002')]
   const held = (id: unknown) => {
     const owner = ownerOf(Number(id), new Db(dataDir), 0)
     return [...kinds.values()].flatMap(kind => kind.find(owner)).length

@@ -10,12 +10,12 @@ export const today = ref(day())
 export const now = ref(Date.now())
 /** The same as records tell moments. */
 export const nowText = computed(() => toDateTimeString(new Date(now.value)))
-const follow = () => {
+const readClock = () => {
   today.value = day()
   now.value = Date.now()
 }
-onAppShow(follow)
-setInterval(follow, 30_000)
+onAppShow(readClock)
+setInterval(readClock, 30_000)
 
 /**
  * The day, or by `of` the month, that a page begins with: the present one, past midnight too, until another is chosen.

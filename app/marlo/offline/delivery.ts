@@ -6,7 +6,7 @@ import { isOk, sameId } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { toast } from '@/phone/feedback'
 import { uploadFiles, withAddresses } from './files'
-import { keyOfIts, presentId, tempIdsIn, withId } from './ids'
+import { presentId, recordKeyOf, tempIdsIn, withId } from './ids'
 import { kindOf, kinds } from './kinds'
 import { inLane } from './lane'
 import { namesIn, touchedBy } from './order'
@@ -20,7 +20,7 @@ export function withKnownIds(change: QueuedChange) {
   const id = change.operation === 'create' ? undefined : presentId(change.dataType, change.data.id)
   if (id !== undefined) change = { ...change, data: { ...change.data, id } }
   for (const tempId of tempIdsIn(change)) {
-    outbox.show()
+    outbox.show() // lists may be a second behind
     const ids = [...kinds.values()].flatMap(kind => kind.find(tempId)?.id ?? [])
     change = withId(change, tempId, ids.find(id => !isTempId(id)) ?? tempId)
   }
@@ -68,8 +68,8 @@ async function send(change: QueuedChange, options: CallOptions): Promise<Answer 
   if (operation === 'delete') return kind.calls.delete(data.id as Id, all)
   if (operation === 'create') {
     const reply = await kind.calls.create({ ...data, tempId }, all)
-    const isRefused = reply && reply.code === verdict.gone
-    return isRefused && (await regainsWhole(change)) ? false : reply
+    const isWholeGone = reply && reply.code === verdict.gone
+    return isWholeGone && (await regainsWhole(change)) ? false : reply
   }
   if (operation !== 'update') return { code: -1, msg: `不支持的操作类型: ${operation}`, data: null }
   const reply = await kind.calls.update(data, all)
@@ -96,7 +96,10 @@ const isMissing = ({ code }: Envelope) => code === verdict.gone || code === verd
 const isBehindItsOwn = (change: QueuedChange) =>
   outbox
     .changes()
-    .some(each => each.status !== 'failed' && each.timestamp < change.timestamp && keyOfIts(each) === keyOfIts(change))
+    .some(
+      each =>
+        each.status !== 'failed' && each.timestamp < change.timestamp && recordKeyOf(each) === recordKeyOf(change),
+    )
 /** Whether the server may have lost what this is a part of, and gets it back from here. */
 async function regainsWhole(change: QueuedChange) {
   const named = kindsNamedBy(change.dataType)

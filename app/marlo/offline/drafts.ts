@@ -35,7 +35,8 @@ export function addedTo<Item>(kind: Kind<Item>, there: object, made: Fields): Fi
 
 /** Longer texts aren't sent once more: their digest tells the server which text stood there. */
 const longest = 2000
-const named = (value: unknown) => (typeof value === 'string' && value.length > longest ? digestOf(value.trim()) : value)
+const inShort = (value: unknown) =>
+  typeof value === 'string' && value.length > longest ? digestOf(value.trim()) : value
 
 /** Of a record that is there, what differs, and which texts and lists stood there before. */
 export function changedIn<Item>(kind: Kind<Item>, known: object | undefined, input: Fields) {
@@ -52,7 +53,7 @@ export function changedIn<Item>(kind: Kind<Item>, known: object | undefined, inp
   const differing = Object.entries(after).filter(entry => isChanged(entry) && !isCopy(entry[0]))
   const before = differing.flatMap(([name]) => {
     const value = known && former[name]
-    return typeof value === 'string' || Array.isArray(value) ? [[name, named(value)]] : []
+    return typeof value === 'string' || Array.isArray(value) ? [[name, inShort(value)]] : []
   })
   return { differing: Object.fromEntries(differing), before: Object.fromEntries(before) as Fields }
 }

@@ -10,13 +10,13 @@ export interface OpenForm {
   /** The user goes on there with what he had left. */
   isResumed(): boolean
   /** What was changed in it. */
-  written(): Fields
-  /** It is being saved, and keeps no draft until more is written; answers what that would be. */
+  entered(): Fields
+  /** It is being saved, and keeps no draft until more is written. Answers the draft: a refusal brings it back. */
   handOver(): unknown
   /** It was sent as it stands, and nobody knows whether it arrived; or somebody has answered after all. */
   sent(isUnanswered: boolean): void
-  /** The server has taken what was `written` then. The page may have been left before it answered. */
-  saved(written: Fields): void
+  /** The server has taken what was `entered` then. The page may have been left before it answered. */
+  saved(entered: Fields): void
 }
 export const openForms = new Set<OpenForm>()
 
@@ -25,18 +25,18 @@ function* textsIn(value: unknown): Iterable<string> {
   else if (typeof value === 'object' && value) for (const inner of Object.values(value)) yield* textsIn(inner)
 }
 /** Whether data contain the texts that were written in a form or, where none were, what was chosen there. */
-function says(data: unknown, written: Fields, how: 'some' | 'every') {
+function says(data: unknown, entered: Fields, how: 'some' | 'every') {
   const saved = JSON.stringify(data) ?? ''
-  const texts = [...textsIn(written)].filter(Boolean)
+  const texts = [...textsIn(entered)].filter(Boolean)
   const isChosen = ([name, value]: [string, unknown]) => isEqual(fieldsOf(data)[name], value)
   const isThere = (text: string) => saved.includes(JSON.stringify(text).slice(1, -1))
-  return texts.length ? texts[how](isThere) : Object.entries(written)[how](isChosen)
+  return texts.length ? texts[how](isThere) : Object.entries(entered)[how](isChosen)
 }
-export const saysSomeOf = (data: unknown, written: Fields) => says(data, written, 'some')
+export const saysSomeOf = (data: unknown, entered: Fields) => says(data, entered, 'some')
 /** Whether all of a form was saved: another record may hold one of its words by chance. */
-export const saysAllOf = (data: unknown, written: Fields) => says(data, written, 'every')
+export const saysAllOf = (data: unknown, entered: Fields) => says(data, entered, 'every')
 /** The forms of which this is saved. */
-export const formsOf = (data: unknown) => [...openForms].filter(form => form.key() && saysSomeOf(data, form.written()))
+export const formsOf = (data: unknown) => [...openForms].filter(form => form.key() && saysSomeOf(data, form.entered()))
 
 /** By the change that took them along. */
 const handedOver = new Map<string, Entry[]>()

@@ -50,7 +50,7 @@ const calls = {
 
 function groupsOf(type: GroupType) {
   const known = shallowRef<readonly Known[]>([])
-  /** Keys of news that the lists hold by now: the device forgets them in the step that writes their copy. */
+  /** Keys of what was learnt and stands in the lists by now: the device drops it in the step that writes their copy. */
   const needless = new Set<string>()
   const setRecords = (copies: unknown[]) => (known.value = copies.map(readKnown))
   const copyRead = rememberList(`tallora-${type}-cache`, { list: known, setRecords, needless }).catch(() => false)
@@ -84,8 +84,8 @@ function groupsOf(type: GroupType) {
   let latest: Promise<boolean>
   /** Answers whether it is known in which groups the user is. */
   const fetchGroups = () => (latest = askForGroups())
-  /** Once a run: from then on news tell when something has changed. */
-  const follow = async () => isTold || fetchGroups()
+  /** Once a run: from then on the news tell when something has changed. */
+  const fetchGroupsOnce = async () => isTold || fetchGroups()
   async function askForGroups(): Promise<boolean> {
     const { rows, isNewest } = await ask('', () => rowsFrom(calls[type].list()))
     if (!isNewest) return latest // it may lack a group that this one still told of
@@ -158,10 +158,11 @@ function groupsOf(type: GroupType) {
     await fetchGroups()
     await Promise.all(known.value.flatMap(({ id, parts }) => (parts.member ? fetchMembers(id) : [])))
   }
-  function hear(news: ReadonlySet<string>) {
-    if (news.has('member') || news.has('group')) void refresh()
+  /** There are news of these kinds. */
+  function hear(changed: ReadonlySet<string>) {
+    if (changed.has('member') || changed.has('group')) void refresh()
     for (const { id, parts } of known.value)
-      for (const kind of news)
+      for (const kind of changed)
         if (declaredKinds.has(kind) && (parts[kind] || turns.has(`${kind} ${id}`)))
           void fetchShared(kind as DataType, id)
   }
@@ -175,7 +176,7 @@ function groupsOf(type: GroupType) {
     change,
     drop,
     groupWith,
-    follow,
+    fetchGroupsOnce,
     fetchGroups,
     fetchPart,
     fetchShared,

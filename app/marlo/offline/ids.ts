@@ -7,7 +7,7 @@ import { userChanged } from '@/marlo/seams'
 /** Tells a record from all others: ids count anew in each kind, temporary ones are unique. */
 export const recordKey = (dataType: DataType, id: unknown) => (isTempId(id) ? id : `${dataType} ${id}`)
 /** The same for the record that a change is about. */
-export const keyOfIts = (change: Change) => recordKey(change.dataType, recordOf(change))
+export const recordKeyOf = (change: Change) => recordKey(change.dataType, recordOf(change))
 
 /** The ids of records still to be made that a change names, its own record's among them; not what it makes itself. */
 export const tempIdsIn = ({ data, tempId }: Change) =>

@@ -32,7 +32,7 @@ interface Before {
 /** `isLeft`: an answer may come when someone else has signed in. */
 export function fetchedList<Clean extends { id: Id }>(
   { dataType, calls }: Kind<Clean>,
-  { told, isBeginning, query, isWhole, news, waiting, order, onServer, clean, list }: ShownList<Clean>,
+  { told, isBeginning, query, isWhole, learnt, waiting, order, onServer, clean, list }: ShownList<Clean>,
   { version, untold, isKnown, replace, prepare, needless, save, open }: OpenedList<Clean>,
   isLeft: () => boolean,
 ) {
@@ -129,7 +129,7 @@ export function fetchedList<Clean extends { id: Id }>(
    * than anything, for a device that has only written.
    */
   function upTo() {
-    const hasWritten = news.value.length + waiting.value.length > 0
+    const hasWritten = learnt.value.length + waiting.value.length > 0
     return version() || told.value.reduce((last, each) => Math.max(last, toNumber(each.version)), Number(hasWritten))
   }
 
@@ -152,7 +152,7 @@ export function fetchedList<Clean extends { id: Id }>(
     return reply
   }
 
-  /** The answer becomes the list, and news that it holds go. A server that can't tell what has changed tells all. */
+  /** The answer becomes the list; what was learnt before goes. A server that can't tell what has changed tells all. */
   function takeIn(reply: Envelope, rows: readonly Fields[], before: Before) {
     answers++
     tellReplaced(dataType, rows, before.onServer)

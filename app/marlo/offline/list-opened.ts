@@ -33,7 +33,7 @@ export function openedList<Clean extends { id: Id }>(
     isKnown.value = true
   }
 
-  /** Only a long list has one. It is looked for once, however often the same list is written and told. */
+  /** What each long list begins with: looked for once, however often the same list is written and told. */
   const beginnings = new WeakMap<readonly Fields[], readonly Fields[]>()
   function beginningOf(rows: readonly Fields[]) {
     if (!kind.begin || rows.length < 100) return
@@ -54,7 +54,7 @@ export function openedList<Clean extends { id: Id }>(
   }
 
   let isOpen = false
-  /** Keys of news that the list holds by now: the device forgets them in the step that writes the list's copy. */
+  /** Keys of what was learnt and stands in the list by now: the device drops it in the step that writes the copy. */
   const needless = new Set<string>()
   const copy = deviceCopy(kind.cacheKey ?? `tallora-${kind.dataType}-cache`, () => {
     if (!isOpen || !isWhole()) return

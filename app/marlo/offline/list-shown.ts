@@ -38,13 +38,13 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
 
   /** What was done to this kind. Stays the same as long as nothing happens to it. */
-  const layersOf = (part: 'news' | 'changes') =>
+  const layersOf = (part: 'learnt' | 'changes') =>
     computed<readonly Layer[]>(before => {
       const layers = outbox.shown.value[part].filter(layer => layer.dataType === dataType && !('isRead' in layer))
       const isSame = before?.length === layers.length && layers.every((layer, i) => layer === before[i])
       return isSame ? before : layers
     })
-  const news = layersOf('news')
+  const learnt = layersOf('learnt')
   const waiting = layersOf('changes')
 
   const order = newestFirst(dataType)
@@ -59,10 +59,10 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const gone = new Map(deleted)
     return { records: layChanges(before, layers, { ...overlay, gone }), gone }
   }
-  const withNews = computed(() => lay(beginning.value ?? told.value, news.value))
+  const withLearnt = computed(() => lay(beginning.value ?? told.value, learnt.value))
   /** As the server has them, without what waits here. */
-  const onServer = computed(() => withNews.value.records)
-  const shown = computed(() => withoutOrphans(dataType, lay(onServer.value, waiting.value, withNews.value.gone)))
+  const onServer = computed(() => withLearnt.value.records)
+  const shown = computed(() => withoutOrphans(dataType, lay(onServer.value, waiting.value, withLearnt.value.gone)))
 
   const cleaned = new WeakMap<Fields, Item>()
   /** A record as pages get it. Each is worked through once. */
@@ -99,7 +99,7 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
     setTold,
     query,
     isWhole,
-    news,
+    learnt,
     waiting,
     order,
     onServer,

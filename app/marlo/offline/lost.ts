@@ -20,7 +20,7 @@ const atOnce = 50
 export async function giveBack(dataType: DataType, gaps: readonly Gap[], held: Copy, told: readonly Fields[]) {
   const isLost = (count: unknown) => isWithin(gaps, toNumber(count))
   const records = held.records as readonly Fields[]
-  const read = outbox.shown.value.news.filter(each => each.dataType === dataType && each.operation === 'read')
+  const read = outbox.shown.value.learnt.filter(each => each.dataType === dataType && each.operation === 'read')
   const lost = [...records, ...read.map(({ data }) => data)].filter(({ version }) => isLost(version))
   const refused: unknown[] = []
   for (let i = 0; i < lost.length; i += atOnce) {

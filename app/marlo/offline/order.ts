@@ -2,7 +2,7 @@
 import { type Change, isTempId, type QueuedChange } from '#core/change'
 import { declaredKinds } from '#core/kinds'
 import { type Id, idOf } from '#core/value'
-import { keyOfIts, recordKey, tempIdsIn } from './ids'
+import { recordKey, recordKeyOf, tempIdsIn } from './ids'
 
 /**
  * What a change touches: its own record, and the one that it makes or takes away beside that (`next`: a repeating task that
@@ -11,7 +11,7 @@ import { keyOfIts, recordKey, tempIdsIn } from './ids'
 export const touchedBy = (change: Change) => {
   const next = idOf(change.data.next)
   const others = declaredKinds.get(change.dataType)?.endsOthers ? [change.dataType] : []
-  return [keyOfIts(change), ...(next ? [recordKey(change.dataType, next)] : []), ...others]
+  return [recordKeyOf(change), ...(next ? [recordKey(change.dataType, next)] : []), ...others]
 }
 /** What a change touches, and what else it names: a record that is still to be made, say. */
 export function namesIn(change: Change) {
@@ -28,7 +28,7 @@ export function namesIn(change: Change) {
  */
 export function holdsUp(change: QueuedChange) {
   if (change.status !== 'failed') return touchedBy(change)
-  return change.operation === 'create' ? [keyOfIts(change)] : []
+  return change.operation === 'create' ? [recordKeyOf(change)] : []
 }
 
 /** Whether one has to be sent before the other. */

@@ -16,35 +16,36 @@ import { keep } from './keep'
 import { takeOver } from './old-storage'
 
 /**
- * What became known of a kind since its list was last fetched, and when: mostly that the server has taken what was done
- * here. (What others did is told by `newsCame`, and comes with the list.) It stays on the device until the copy of the list
- * has it: a deleted record doesn't return there, and nobody edits an old text.
+ * What this device has learnt of a kind since its list was last fetched, and when: mostly that the server has taken
+ * what was done here. What others did comes with the list. It stays on the device until the copy of the list has it: or
+ * a deleted record would return there, and an old text be edited.
  */
-export interface News extends Layer {
+export interface Learnt extends Layer {
   at: number
   id: string
+  /** The change that the server has taken, as it was sent. */
   sent?: QueuedChange
   /** Its record was read by itself since: lists show that. This stays to be sent again, should the server have lost it. */
   isRead?: boolean
 }
 interface Outbox {
-  news: readonly News[]
+  learnt: readonly Learnt[]
   /** Waiting and refused changes, oldest first. */
   changes: readonly QueuedChange[]
 }
 
 let owner: Id | undefined
 export const keyOf = ({ userId, id }: QueuedChange) => outboxKeys(userId ?? '')[0] + id
-export const newsKey = ({ id }: News) => outboxKeys(owner ?? '')[1] + id
+export const learntKey = ({ id }: Learnt) => outboxKeys(owner ?? '')[1] + id
 
-let last = 0
-/** Tells what came before what: a list holds the news that are older than the question for it. */
+let lastMoment = 0
+/** Tells what came before what: a list holds all that was learnt before it was asked for. */
 export const moment = () => {
-  last = Math.max(last + 1, Date.now())
-  return last
+  lastMoment = Math.max(lastMoment + 1, Date.now())
+  return lastMoment
 }
 
-const nothing: Outbox = { news: [], changes: [] }
+const nothing: Outbox = { learnt: [], changes: [] }
 let now = nothing
 /** The outbox as lists show it. While a long queue is sent it follows once a second: a page stands on thousands of records. */
 export const shown = shallowRef(now)
@@ -75,13 +76,13 @@ export function become(next: Partial<Outbox>, isUrgent = true) {
 }
 
 export const changes = () => now.changes
-export const news = () => now.news
+export const learnt = () => now.learnt
 
 /** Changes that stand on the device, and those that this window has taken out there: another may still have them. */
 const stored = new Set<string>()
 const removed = new Set<string>()
 /** Writes to the device. Answers whether there was room. */
-export async function hasRoomFor(entries: readonly Entry[]) {
+export async function writeDown(entries: readonly Entry[]) {
   try {
     if (entries.length) await keep(entries)
     return true
@@ -102,9 +103,9 @@ async function read(user: Id) {
   await takeOver(user)
   const found = await kept.read(...outboxKeys(user))
   if (user !== owner) return
-  const news = [...found].flatMap(([key, value]) => (key.startsWith('news:') ? (value as News) : []))
-  last = Math.max(last, ...news.map(({ at }) => at))
-  become({ news: [...news, ...now.news].sort((a, b) => a.at - b.at) })
+  const learnt = [...found].flatMap(([key, value]) => (key.startsWith('news:') ? (value as Learnt) : []))
+  lastMoment = Math.max(lastMoment, ...learnt.map(({ at }) => at))
+  become({ learnt: [...learnt, ...now.learnt].sort((a, b) => a.at - b.at) })
   takeUp(found)
 }
 /** Resolves when what the device holds of the user is known. */
@@ -135,13 +136,13 @@ export const catchUp = () => compare().catch(() => {})
 async function compare() {
   await opened()
   const [user, before] = [owner, [...stored]]
-  const [mine] = outboxKeys(user ?? '')
-  const there = new Set(await kept.keys(mine))
-  const known = new Set(now.changes.map(({ id }) => mine + id))
-  const hasMore = [...there].some(key => !known.has(key) && !removed.has(key.slice(mine.length)))
-  const found = hasMore ? await kept.read(mine) : undefined
+  const [prefix] = outboxKeys(user ?? '')
+  const there = new Set(await kept.keys(prefix))
+  const known = new Set(now.changes.map(({ id }) => prefix + id))
+  const hasMore = [...there].some(key => !known.has(key) && !removed.has(key.slice(prefix.length)))
+  const found = hasMore ? await kept.read(prefix) : undefined
   if (user !== owner) return
-  const sent = new Set(before.filter(id => stored.has(id) && !there.has(mine + id)))
+  const sent = new Set(before.filter(id => stored.has(id) && !there.has(prefix + id)))
   if (now.changes.some(({ id }) => sent.has(id))) become({ changes: now.changes.filter(({ id }) => !sent.has(id)) })
   for (const id of sent) stored.delete(id)
   if (found) takeUp(found)
@@ -180,12 +181,15 @@ export function putBack(lost: readonly QueuedChange[], more: readonly Entry[]) {
 
 async function store(added: readonly QueuedChange[], more: readonly Entry[]) {
   const entries = added.map((change): Entry => [keyOf(change), { ...change, status: 'pending' }])
-  const hasRoom = await hasRoomFor([...entries, ...more])
+  const hasRoom = await writeDown([...entries, ...more])
   if (hasRoom) for (const { id } of added) stored.add(id)
   return hasRoom
 }
 
-/** Changes some of them, or, answered nothing, drops them, with what else goes in the same step. Answers like `add`. */
+/**
+ * Changes some of them, or drops those for which `how` answers nothing. `more` is written in the same step. Answers, as
+ * `add` does, whether there was room.
+ */
 export function edit(
   isMeant: (change: QueuedChange) => boolean,
   how: (change: QueuedChange) => QueuedChange | undefined,
@@ -193,10 +197,10 @@ export function edit(
 ) {
   const { changes, entries } = edited(change => (isMeant(change) ? how(change) : change))
   become({ changes })
-  return hasRoomFor([...more, ...entries])
+  return writeDown([...more, ...entries])
 }
 
-/** What waits as `how` leaves it, and what the device has to be told of that. What is answered nothing for is dropped. */
+/** What waits when `how` has changed it, or dropped it by answering nothing, and what has to be written down for it. */
 export function edited(how: (change: QueuedChange) => QueuedChange | undefined) {
   const changes: QueuedChange[] = []
   const entries: Entry[] = []
@@ -207,7 +211,7 @@ export function edited(how: (change: QueuedChange) => QueuedChange | undefined) 
   }
   return { changes, entries }
 }
-/** What the device has to be told when a change waits no more. */
+/** What has to be written down when a change waits no more. */
 export function takenOut(change: QueuedChange): Entry {
   removed.add(change.id)
   stored.delete(change.id)
@@ -215,10 +219,10 @@ export function takenOut(change: QueuedChange): Entry {
 }
 
 /** Nobody waits for the first try of these changes any more: from now on pages say that they wait. */
-export function wait(isMeant: (change: QueuedChange) => boolean) {
-  const isHalted = (each: QueuedChange) => each.status === 'syncing' && isMeant(each)
-  if (now.changes.some(isHalted))
-    become({ changes: now.changes.map(each => (isHalted(each) ? { ...each, status: 'pending' } : each)) })
+export function markWaiting(isMeant: (change: QueuedChange) => boolean) {
+  const isFirstTry = (each: QueuedChange) => each.status === 'syncing' && isMeant(each)
+  if (now.changes.some(isFirstTry))
+    become({ changes: now.changes.map(each => (isFirstTry(each) ? { ...each, status: 'pending' } : each)) })
 }
 
 open()

@@ -117,12 +117,12 @@ test('an old answer about one record hides nothing that the list has told since'
   const memos = open()
   answer(whole)
   await memos.fetchList()
-  let tell = (_answer: never) => {}
-  detail.mockReturnValueOnce(new Promise(done => (tell = done)))
+  let arrive = (_answer: never) => {}
+  detail.mockReturnValueOnce(new Promise(done => (arrive = done)))
   const read = memos.fetchDetail(1)
   await vi.waitFor(() => expect(detail).toHaveBeenCalled())
   answer({ version: 8, since: 5, gone: [], data: [{ ...record(1, '改过'), version: 8 }] })
   await memos.fetchList()
-  tell({ code: 0, msg: '', data: { ...record(1), version: 4 } } as never)
+  arrive({ code: 0, msg: '', data: { ...record(1), version: 4 } } as never)
   expect(await read).toMatchObject({ title: '改过' })
 })

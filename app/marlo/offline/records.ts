@@ -30,7 +30,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const shownPart = shownList(kind)
   const opened = openedList(kind, shownPart, isLeft)
   const fetched = fetchedList(kind, shownPart, opened, isLeft)
-  const { news, waiting, onServer, clean, list, find } = shownPart
+  const { learnt, waiting, onServer, clean, list, find } = shownPart
   const { isKnown, open, whenOpen } = opened
   const { openList, refresh } = fetched
 
@@ -104,9 +104,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const shown = find(input.id)
     const gone = shown ? undefined : (atOpening ?? former)
     // it was deleted, and another one has taken its place
-    const again = gone && one && madeOf(kind, { ...gone, ...input })
-    const there = again && alike(again)
-    if (there) return update({ ...(addedTo(kind, there, again) as Draft<Clean>), id: there.id })
+    const anew = gone && one && madeOf(kind, { ...gone, ...input })
+    const there = anew && alike(anew)
+    if (there) return update({ ...(addedTo(kind, there, anew) as Draft<Clean>), id: there.id })
     const known = shown || atOpening ? { ...shown, ...atOpening, id: shown?.id ?? input.id } : undefined
     const id = idForChange(input.id)
     const { differing, before } = changedIn(kind, known, input)
@@ -114,9 +114,10 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const isRefused = shown?.syncState === 'refused'
     if (shown && !isRefused && !Object.keys(differing).length) return shown
     const data: Fields = { id, ...differing, ...kind.adds?.(differing, { ...shown }) }
+    // a repeating task that is ticked makes the next one
     const made = isTempId(data.next) && !find(data.next) ? { tempId: data.next } : {}
     // a long selection that moves to another day would push every text out of the history
-    const noted = known && !outbox.isBatch() && keepVersion(dataType, known, differing)
+    const versionKept = known && !outbox.isBatch() && keepVersion(dataType, known, differing)
     // one that the list no longer has shows again, as it was, once its user has written to it
     const unlisted: Fields | undefined = shown ? undefined : atOpening && isOwn(atOpening) ? { ...atOpening } : former
     const outcome = await write({
@@ -129,7 +130,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       ...(Object.keys(before).length && { before }),
       ...versionSeen(known),
     })
-    await noted // the app may be closed as soon as the user has read that it is saved
+    await versionKept // the app may be closed as soon as the user has read that it is saved
     if (outcome.state === 'saved' && made.tempId) void read(made.tempId, { silent: true })
     return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))
   })
@@ -142,7 +143,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
 
   /** What was done here to each record, by whichever of its ids it was known then. */
   const changesOf = computed(
-    () => new Map(groupBy([...news.value, ...waiting.value], layer => recordOf(layer as Change))),
+    () => new Map(groupBy([...learnt.value, ...waiting.value], layer => recordOf(layer as Change))),
   )
   /** Where a text of one's own lies over the record, what others wrote there meanwhile hasn't been seen. */
   function seenFieldsOf({ id, tempId }: Fields) {
@@ -154,10 +155,10 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
 
   const remove = whenOpen(async (id: Id) => {
     const shown = find(id)
-    const noted = shown && !outbox.isBatch() && keepVersion(dataType, shown)
+    const versionKept = shown && !outbox.isBatch() && keepVersion(dataType, shown)
     const seen = { ...versionSeen(shown), ...seenFieldsOf(fieldsOf(shown)) }
     const outcome = await write({ dataType, operation: 'delete', data: { id: idForChange(id) }, ...seen })
-    await noted
+    await versionKept
     return outcome.state !== 'refused'
   })
 

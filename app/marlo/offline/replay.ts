@@ -18,7 +18,7 @@ export interface Result {
 }
 
 /** Nothing can be sent now: pages say so of each change, unless its caller still waits for the outcome. */
-export const halt = () => outbox.wait(({ id }) => !attended.has(id))
+export const halt = () => outbox.markWaiting(({ id }) => !attended.has(id))
 
 /** How many go together: fewer after each silence, since one of them may have spoilt the parcel. */
 let size = most

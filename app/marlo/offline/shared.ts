@@ -22,8 +22,8 @@ export function sharedRecords<Clean extends { id: Id }>(dataType: DataType) {
 
   /** What was done here to others' records, and their lists don't tell yet. Stays the same until there is more or less. */
   const layers = computed<readonly Layer[]>(before => {
-    const { news, changes } = outbox.shown.value
-    const now = [...news, ...changes].filter(each => each.dataType === dataType && each.group)
+    const { learnt, changes } = outbox.shown.value
+    const now = [...learnt, ...changes].filter(each => each.dataType === dataType && each.group)
     return now.length === before?.length && now.every((each, i) => each === before[i]) ? before : now
   })
   /** What others share in each group, by its id. */

@@ -7,31 +7,32 @@ import { signedInUser } from '@/marlo/session/session'
 import type { Entry } from '@/phone/kept'
 import { draftsBack } from './forms'
 import { callFromNowOn, tempIdsIn, withId } from './ids'
-import type { News } from './outbox'
+import type { Learnt } from './outbox'
 import * as outbox from './outbox'
 
 /**
- * The server has a change: it waits no more, and becomes news. What names a record that got its id by this names it by that
- * from now on. Without `isTaken` the server only told that its record is gone: then it is never sent again.
+ * The server has a change: it waits no more, and stands among what was learnt. A record that got its id by that is
+ * called so from now on, also by what waits. Without `isTaken` the server only told that the record is gone: then the
+ * change is never sent again.
  */
 export function noteTaken(change: QueuedChange, madeId?: Id, { isUrgent = true, isTaken = true } = {}) {
   const former = formerId(change, madeId)
-  const named = learnId(change, former, madeId)
-  const waiting = outbox.edited(each => (each.id === change.id ? undefined : afterIt(named(each), change, madeId)))
-  const news = former ? outbox.news().map(each => newsNamed(each, named)) : outbox.news()
-  const taken = newsOf(change, madeId, isTaken)
+  const renamed = learnId(change, former, madeId)
+  const waiting = outbox.edited(each => (each.id === change.id ? undefined : afterIt(renamed(each), change, madeId)))
+  const learnt = former ? outbox.learnt().map(each => withNewId(each, renamed)) : outbox.learnt()
+  const taken = learntFrom(change, madeId, isTaken)
   draftsBack(change.id) // only forgets them: nobody wants them back any more
-  void outbox.hasRoomFor([
+  void outbox.writeDown([
     ...waiting.entries,
     outbox.takenOut(change), // also when its user has signed out meanwhile, and it isn't among those that wait
-    ...(former ? news.filter(isNamedAnew).map(asEntry) : []),
+    ...(former ? learnt.filter(isNamedAnew).map(asEntry) : []),
     ...(signedInUser() === undefined ? [] : [asEntry(taken)]), // who has signed out leaves no texts here
   ])
-  outbox.become({ changes: waiting.changes, news: [...news, taken] }, isUrgent)
+  outbox.become({ changes: waiting.changes, learnt: [...learnt, taken] }, isUrgent)
 }
-const isNamedAnew = (each: News, i: number) => each !== outbox.news()[i]
-const asEntry = (each: News): Entry => [outbox.newsKey(each), each]
-const asRemoved = (each: News): Entry => [outbox.newsKey(each), undefined]
+const isNamedAnew = (each: Learnt, i: number) => each !== outbox.learnt()[i]
+const asEntry = (each: Learnt): Entry => [outbox.learntKey(each), each]
+const asRemoved = (each: Learnt): Entry => [outbox.learntKey(each), undefined]
 
 /** A record that is made anew had an id, and may get another one: this is the old one, where they differ. */
 function formerId({ operation, data }: QueuedChange, madeId?: Id) {
@@ -53,13 +54,13 @@ function learnId({ dataType, tempId }: QueuedChange, former?: Id, madeId?: Id) {
   const isIts = (each: Layer) => former && each.dataType === dataType && sameId(each.data.id, former)
   return <T extends Layer>(each: T): T => (isIts(each) ? { ...each, data: { ...each.data, id: madeId } } : each)
 }
-function newsNamed(each: News, named: <T extends Layer>(each: T) => T): News {
-  const known = named(each)
-  return known === each || !each.sent ? known : { ...known, sent: named(each.sent) }
+function withNewId(each: Learnt, renamed: <T extends Layer>(each: T) => T): Learnt {
+  const known = renamed(each)
+  return known === each || !each.sent ? known : { ...known, sent: renamed(each.sent) }
 }
 
 /** What lies over the list from now on. Only what was taken is sent again, should the server lose it. */
-function newsOf(change: QueuedChange, madeId: Id | undefined, isTaken: boolean): News {
+function learntFrom(change: QueuedChange, madeId: Id | undefined, isTaken: boolean): Learnt {
   const { id, tempId, dataType, operation, isEvent = false, createdAt, seen, former, group } = change
   const isMade = operation === 'create' && madeId
   const sent = isMade ? { ...change, data: { ...change.data, id: madeId } } : change
@@ -77,17 +78,17 @@ function newsOf(change: QueuedChange, madeId: Id | undefined, isTaken: boolean):
 
 /** A record was read by itself: what was known of it before is old. */
 export function noteRead(dataType: DataType, record: Fields, askedAt: number) {
-  const news = outbox.news()
-  const isSame = (each: News) => each.dataType === dataType && recordOf(each as Change) === String(record.id)
-  if (news.some(each => isSame(each) && each.operation === 'read' && each.at > askedAt)) return
-  const old = news.filter(each => isSame(each) && each.at <= askedAt)
-  const read: News = { id: newId('read_'), dataType, operation: 'read', data: record, at: askedAt }
+  const learnt = outbox.learnt()
+  const isSame = (each: Learnt) => each.dataType === dataType && recordOf(each as Change) === String(record.id)
+  if (learnt.some(each => isSame(each) && each.operation === 'read' && each.at > askedAt)) return
+  const old = learnt.filter(each => isSame(each) && each.at <= askedAt)
+  const read: Learnt = { id: newId('read_'), dataType, operation: 'read', data: record, at: askedAt }
   // what was taken may have to be sent again
   const taken = old.filter(({ sent }) => sent).map(each => ({ ...each, isRead: true }))
   const gone = old.filter(({ sent }) => !sent)
-  void outbox.hasRoomFor([...gone.map(asRemoved), ...[...taken, read].map(asEntry)])
-  const others = news.filter(each => !old.includes(each))
-  outbox.become({ news: [...others, ...taken, read].sort((a, b) => a.at - b.at) })
+  void outbox.writeDown([...gone.map(asRemoved), ...[...taken, read].map(asEntry)])
+  const others = learnt.filter(each => !old.includes(each))
+  outbox.become({ learnt: [...others, ...taken, read].sort((a, b) => a.at - b.at) })
 }
 
 /**
@@ -95,10 +96,10 @@ export function noteRead(dataType: DataType, record: Fields, askedAt: number) {
  * keys its copy makes needless.
  */
 export function dropToldBy(dataType: DataType, askedAt: number, group?: Group) {
-  const isOld = (each: News) => each.dataType === dataType && isEqual(each.group, group) && each.at <= askedAt
-  const old = outbox.news().filter(isOld)
-  outbox.become({ news: outbox.news().filter(each => !old.includes(each)) })
-  return old.map(outbox.newsKey)
+  const isOld = (each: Learnt) => each.dataType === dataType && isEqual(each.group, group) && each.at <= askedAt
+  const old = outbox.learnt().filter(isOld)
+  outbox.become({ learnt: outbox.learnt().filter(each => !old.includes(each)) })
+  return old.map(outbox.learntKey)
 }
 
 const losses = new Map<DataType, number>()
@@ -111,9 +112,9 @@ export const lossesOf = (dataType: DataType) => losses.get(dataType) ?? 0
  */
 export function sendAgain(dataType: DataType) {
   losses.set(dataType, lossesOf(dataType) + 1)
-  const taken = outbox.news().filter(each => each.dataType === dataType && each.sent)
+  const taken = outbox.learnt().filter(each => each.dataType === dataType && each.sent)
   if (!taken.length) return
-  outbox.become({ news: outbox.news().filter(each => !taken.includes(each)) })
+  outbox.become({ learnt: outbox.learnt().filter(each => !taken.includes(each)) })
   const again = taken.map(({ sent }): QueuedChange => ({ ...sent!, status: 'pending', isAgain: true }))
   void outbox.putBack(again, taken.map(asRemoved))
 }

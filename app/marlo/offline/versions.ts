@@ -57,12 +57,12 @@ export function tellReplaced(type: DataType, told: readonly Fields[], before: re
   const concerned = told.filter(record => textsOf(record).length)
   if (!concerned.length) return
   const known = new Map(before.map(record => [String(record.id), record]))
-  const isNews = (record: Fields) => {
+  const isReplacedNow = (record: Fields) => {
     const former = known.get(String(record.id))
     const old = new Set(textsOf(former).map(({ at }) => at))
     return former !== undefined && textsOf(record).some(({ at }) => !old.has(at))
   }
-  const [first, ...others] = concerned.filter(isNews)
+  const [first, ...others] = concerned.filter(isReplacedNow)
   if (!first) return
   const what = others.length ? `${others.length + 1} 条记录` : thisOne(type)
   // what isn't kept here is asked for record by record

@@ -13,7 +13,7 @@ import { toast } from '@/phone/feedback'
 import { deliver, isAnswered, withIds } from './delivery'
 import { due, hurry, keepBusy } from './due'
 import { takeDrafts } from './forms'
-import { keyOfIts, tempIdsIn } from './ids'
+import { recordKeyOf, tempIdsIn } from './ids'
 import { kinds } from './kinds'
 import { isOffline } from './network'
 import { isAhead } from './order'
@@ -93,7 +93,7 @@ function sendNow(change: QueuedChange, kept: Promise<boolean>): Promise<Outcome>
 
 function leaveToQueue({ id }: QueuedChange): Outcome {
   attended.delete(id)
-  outbox.wait(each => each.id === id)
+  outbox.markWaiting(each => each.id === id)
   return { state: 'queued' }
 }
 
@@ -114,7 +114,7 @@ async function attempt(queued: QueuedChange, kept: Promise<boolean>): Promise<Ou
 /** Nobody answered: it is sent later, if the device has room for it. */
 async function keepWaiting({ id }: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
   if (await kept) {
-    outbox.wait(each => each.id === id)
+    outbox.markWaiting(each => each.id === id)
     return { state: 'queued' }
   }
   drop(id)
@@ -140,7 +140,7 @@ async function judge(change: QueuedChange, reply: Envelope, isLate: boolean): Pr
  * the making of a record goes all that has waited for it. Answers `false` if the change still has to be sent by itself.
  */
 function joinRefused(change: QueuedChange) {
-  const itsOwn = outbox.changes().filter(each => !each.isEvent && keyOfIts(each) === keyOfIts(change))
+  const itsOwn = outbox.changes().filter(each => !each.isEvent && recordKeyOf(each) === recordKeyOf(change))
   const first = itsOwn.find(each => each.status === 'failed')
   if (!first || change.isEvent) return false
   const isMade = first.operation === 'create' // so the server never had the record

@@ -224,15 +224,15 @@ test('what was left in a form is offered to its user, over the record as it is n
 test('what the server has taken is no draft, though the page was left before; another write takes none of it along', async () => {
   storage.set('token', 'x')
   storage.set('user-id', 3)
-  const written = { title: '买菜', tags: ['周末'] }
+  const entered = { title: '买菜', tags: ['周末'] }
   phone.dialog.mockResolvedValue(true)
   for (const [data, left] of [
-    [{ name: '买菜' }, written],
-    [written, memo],
+    [{ name: '买菜' }, entered],
+    [entered, memo],
   ]) {
     const { edit, close } = editPage('')
     await vi.advanceTimersByTimeAsync(500)
-    Object.assign(edit.form, written)
+    Object.assign(edit.form, entered)
     await vi.advanceTimersByTimeAsync(500)
     const write = await note(3, { url: '/tallora/memo/create', method: 'POST', data })
     write.answered(true)

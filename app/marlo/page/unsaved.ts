@@ -59,8 +59,8 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
   function draft() {
     if (!isTouched.value) return undefined
     // a new record is more than what was typed: its day was the one on screen
-    const written = isNew ? form() : changes.value
-    return copyOf({ ...written, before: changedFields(form(), opened.value) })
+    const entered = isNew ? form() : changes.value
+    return copyOf({ ...entered, before: changedFields(form(), opened.value) })
   }
   function write() {
     stop()
@@ -79,7 +79,7 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
   const self: OpenForm = {
     isResumed: () => isResumed,
     key: () => key,
-    written: () => changes.value,
+    entered: () => changes.value,
     handOver() {
       stop()
       return draft()
@@ -87,10 +87,10 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
     sent(isUnanswered) {
       isSent.value = isUnanswered
     },
-    saved(written) {
-      savedAs = written
+    saved(entered) {
+      savedAs = entered
       if (!openForms.has(self)) return close()
-      if (!key || changes.value !== written) return
+      if (!key || changes.value !== entered) return
       // the page may still wait for a list before it closes, and the app end meanwhile
       stop()
       kept.write([[key, undefined]]).catch(() => {})
@@ -126,9 +126,9 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
     const place = placeOf(route, name, tempId || id)
     const left = await leftAt(place)
     isResumed = isRecord(left) && (await wantsBack())
-    const { before, ...written } = isResumed ? fieldsOf(left) : {}
+    const { before, ...entered } = isResumed ? fieldsOf(left) : {}
     if (isRecord(before)) opened.value = { ...opened.value, ...before }
-    Object.assign(form(), written)
+    Object.assign(form(), entered)
     key = place
     if (left || isTouched.value) write() // he may have begun before the device had told what is there
     return isRecord(before) ? before : undefined

@@ -89,7 +89,7 @@ export async function request<T = unknown>(call: RequestConfig): Promise<Envelop
     const reply = await exchange<T>(config, custom)
     if (isVerdict(reply)) write?.answered(reply.code === 0)
     else write?.unanswered()
-    return !isForeign(config) && settle(reply, config, custom)
+    return !isForeign(config) && passOn(reply, config, custom)
   } catch (error) {
     const queued = await handOff(false)
     const outcome = write && !queued && isSilence(error) ? await outcomesOf([write.changeId]) : undefined
@@ -97,7 +97,7 @@ export async function request<T = unknown>(call: RequestConfig): Promise<Envelop
     if (queued || isDone || !isSilence(error)) write?.answered(isDone === true)
     else write?.unanswered()
     if (queued || isForeign(config)) return queued ?? false
-    if (isDone) return settle({ code: 0, msg: '', data: outcome[write.changeId] as T }, config, custom)
+    if (isDone) return passOn({ code: 0, msg: '', data: outcome[write.changeId] as T }, config, custom)
     const told = isChange && isSilence(error) ? noAnswer : explain(error)
     if (write) giveReason(told)
     if (custom.showError && !options.isKept) toast(told, { mask: true })
@@ -200,7 +200,7 @@ function explain(error: unknown) {
 }
 
 /** Hands an answer to whoever called; its user is told of it as far as the call wants that. */
-function settle<T>(reply: Envelope<T>, config: RequestConfig, custom: Custom) {
+function passOn<T>(reply: Envelope<T>, config: RequestConfig, custom: Custom) {
   const { code, msg, data } = reply
   // a new password brings one, too
   if (config.url.includes('/member/') && isSession(data)) app.sessionBegan(data, config.params?.refreshToken)

@@ -109,7 +109,7 @@ export async function note(user: Id, config: RequestConfig) {
   const name = [title, lastTapped()].flatMap(word => (word ? `“${word}”` : [])).join('里的')
   const isWhole = isEqual(call, JSON.parse(JSON.stringify(sent)))
   const drafts = forms.map(form => form.key())
-  const written = forms.map(form => form.written())
+  const entered = forms.map(form => form.entered())
   let write: Unanswered = { changeId: newId('change_'), at: Date.now(), call, isWhole, route, name, drafts }
   const isSame = (other: unknown): other is Unanswered => isRecord(other) && isEqual(other.call, call) && !isOver(other)
   underway.add(key)
@@ -131,7 +131,7 @@ export async function note(user: Id, config: RequestConfig) {
       underway.delete(key)
       for (const [i, form] of forms.entries()) {
         form.sent(false)
-        if (isTaken && saysAllOf(data ?? params, written[i]!)) form.saved(written[i]!)
+        if (isTaken && saysAllOf(data ?? params, entered[i]!)) form.saved(entered[i]!)
       }
       if (known.get(key)?.changeId === write.changeId) void forget(key) // a newer one may stand there
     },

@@ -29,7 +29,7 @@ async function end(session: FocusSession) {
   await (await focusStore()).completeFocusSession(session.id)
 }
 
-async function follow() {
+async function watchSession() {
   const store = await focusStore()
   return watch(
     () => store.activeSession,
@@ -43,7 +43,7 @@ async function follow() {
   )
 }
 /** Whoever shows a session has its end followed from then on. */
-export const followFocus = () => void (following ??= follow())
+export const followFocus = () => void (following ??= watchSession())
 
 /** Where one ran when the app was closed. */
 export async function resumeFocus() {

@@ -125,9 +125,9 @@ export class OfflineQueueManager {
       const hasWaited = answered.some(({ change }) => change.status === 'pending' && !change.isAgain)
       // While a change waited, other devices wrote too; and what made a record may have made one more, the next of a
       // repeating task say. These lists are fetched again.
-      const news = answered.filter(({ change }) => change.status === 'pending' || change.tempId)
+      const concerned = answered.filter(({ change }) => change.status === 'pending' || change.tempId)
       // so are those that name what was deleted: parts went along, and names stay as they last were
-      const types = news.flatMap(({ change: { dataType, operation } }) =>
+      const types = concerned.flatMap(({ change: { dataType, operation } }) =>
         operation === 'delete' ? [dataType, ...kindsNaming(dataType)] : dataType,
       )
       const lists = new Set(types.map(type => kinds.get(type)))

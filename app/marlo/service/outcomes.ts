@@ -25,8 +25,8 @@ const read = async (user: Id) => [...(await kept.read(writesOf(user)))] as Write
 /** What was saved, or isn't wanted any more, is no draft. Another one may stand in its place by now. */
 async function dropDrafts({ drafts, call }: Unanswered) {
   const isIt = (left: unknown) => {
-    const { before: _before, ...written } = fieldsOf(left)
-    return saysSomeOf([call.url, call.data], written)
+    const { before: _before, ...entered } = fieldsOf(left)
+    return saysSomeOf([call.url, call.data], entered)
   }
   for (const key of drafts)
     await kept.change(key, (left): Entry[] => (isIt(left) ? [[key, undefined]] : [])).catch(() => {})

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { request } from '@/marlo/request'
 import { newEntry, newPage, openPages } from '@/phone/open-pages'
 import { storage } from '@/phone/storage'
-import { openTold, tellNews } from './reminders'
+import { openTold, tellDue } from './reminders'
 
 const { go, notify } = vi.hoisted(() => ({ go: vi.fn(), notify: vi.fn() }))
 vi.mock('@/marlo/request', () => ({ request: vi.fn() }))
@@ -25,10 +25,10 @@ test('a device shows what the server doesn’t tell it anyway, and a tap opens w
   vi.mocked(request).mockImplementation(answer as typeof request)
 
   reply = { isListening: true, data: [{ id: 5, type: 'TASK', relatedId: 8, title: '买菜' }] }
-  await tellNews()
+  await tellDue()
   expect(notify).not.toHaveBeenCalled()
   reply = { isListening: false, data: [{ id: 6, type: 'TASK', relatedId: 9, title: '给家里打电话' }] }
-  await tellNews()
+  await tellDue()
   expect(notify).toHaveBeenCalledWith(expect.objectContaining({ title: '给家里打电话' }))
 
   const chat = newPage(newEntry('/pages/chat/index'), {})
@@ -40,7 +40,7 @@ test('a device shows what the server doesn’t tell it anyway, and a tap opens w
   ] as const) {
     chat.shown = isShown // as long as it is on screen, answers are read there
     reply = { data: [{ id, type: 'SERVICE', title: '客服回复了你' }] }
-    await tellNews()
+    await tellDue()
     expect(notify).toHaveBeenCalledTimes(2)
   }
 

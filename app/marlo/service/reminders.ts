@@ -82,8 +82,8 @@ let isHeard = false
 /** Whether the server tells this device of its reminders, be the app open or not. */
 export const isListening = () => isHeard
 
-/** Shows what has become due since this device last asked. What was there before its first question is no news. */
-export const tellNews = () =>
+/** Shows what has become due since this device last asked. What was there before its first question stays unsaid. */
+export const tellDue = () =>
   exclusive('reminders', async () => {
     const user = signedInUser()
     const last = getStorageSync(shownKey)
@@ -92,7 +92,7 @@ export const tellNews = () =>
     hearNews(fieldsOf(reply).news) // there may be no socket
     const items = rowsOf(reply.data).map(normalizeNotification)
     setStorageSync(shownKey, Math.max(toNumber(last), ...items.map(({ id }) => toNumber(id))))
-    const news = items.filter(({ id }) => last !== undefined && toNumber(id) > toNumber(last))
+    const fresh = items.filter(({ id }) => last !== undefined && toNumber(id) > toNumber(last))
     isHeard = fieldsOf(reply).isListening === true
-    if (!isHeard) await tell(news.filter(item => !item.read && !isBeingRead(item)))
+    if (!isHeard) await tell(fresh.filter(item => !item.read && !isBeingRead(item)))
   })

@@ -5,9 +5,9 @@ import { groupTypes } from '#core/group'
 import { isHeard } from '@/marlo/service/news'
 import { signedInUser } from '@/marlo/session/session'
 
-async function follow() {
+async function fetchGroups() {
   const { useGroups } = await import('@/marlo/offline/groups')
-  for (const type of groupTypes) if (signedInUser() !== undefined) await useGroups[type]().follow()
+  for (const type of groupTypes) if (signedInUser() !== undefined) await useGroups[type]().fetchGroupsOnce()
 }
 
-export default () => void watch(isHeard, isOpen => isOpen && void follow(), { immediate: true })
+export default () => void watch(isHeard, isOpen => isOpen && void fetchGroups(), { immediate: true })

@@ -5,7 +5,7 @@ import { reminderSet, userChanged } from '@/marlo/seams'
 import { automationService } from '@/marlo/service/automation'
 import { explainReminders } from '@/marlo/service/first-reminder'
 import { listen } from '@/marlo/service/push'
-import { openTold, tellNews } from '@/marlo/service/reminders'
+import { openTold, tellDue } from '@/marlo/service/reminders'
 import { signedInUser } from '@/marlo/session/session'
 import { useCountdownStore } from '@/marlo/store/countdown'
 import { useScheduleStore } from '@/marlo/store/schedule'
@@ -45,7 +45,7 @@ export default function followClock() {
     [minute, () => useUserStore().isLogin],
     () => {
       if (!useUserStore().isLogin) return
-      void tellNews()
+      void tellDue()
       void fireRules()
     },
     { immediate: true },

@@ -6,12 +6,12 @@ import { signedInUser } from '@/marlo/session/session'
 import { useUserStore } from '@/marlo/store/user'
 import { onPageChange } from '@/phone/hooks'
 
-function tell() {
+function bind() {
   if (signedInUser() !== undefined) void shareHelper.bindBrokerageUser()
 }
 
 export default function tellOfSharer() {
-  watch(() => useUserStore().isLogin, tell, { immediate: true })
-  userChanged.join(tell)
-  onPageChange(tell) // a link may be opened while the app runs
+  watch(() => useUserStore().isLogin, bind, { immediate: true })
+  userChanged.join(bind)
+  onPageChange(bind) // a link may be opened while the app runs
 }

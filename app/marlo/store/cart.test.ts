@@ -14,9 +14,9 @@ const line = (id: number, selected: boolean, count = 1) => ({ id, selected, coun
 const answer = (...validList: object[]) => ({ code: 0, data: { validList, invalidList: [line(9, true)] } })
 /** The call is answered when the test says so. */
 function late(call: (typeof calls)[keyof typeof calls]) {
-  let tell = (_reply: object) => {}
-  call.mockReturnValueOnce(new Promise(resolve => (tell = resolve)))
-  return (reply: object) => tell(reply)
+  let arrive = (_reply: object) => {}
+  call.mockReturnValueOnce(new Promise(resolve => (arrive = resolve)))
+  return (reply: object) => arrive(reply)
 }
 const counts = () => useCartStore().list.map(({ count }) => count)
 
@@ -67,11 +67,11 @@ test('what isn’t taken is shown no longer, with and without a network', async 
 
 test('who signs out while a tap is on its way leaves an empty cart, and isn’t asked to sign in', async () => {
   const cart = useCartStore()
-  const tell = late(calls.updateCartCount)
+  const arrive = late(calls.updateCartCount)
   const sent = cart.update({ goods_id: 1, goods_num: 7 })
   calls.getCartList.mockClear()
   cart.emptyList()
-  tell({ code: 0 })
+  arrive({ code: 0 })
   await sent
   expect(cart.list).toEqual([])
   expect(calls.getCartList).not.toHaveBeenCalled()

@@ -46,11 +46,11 @@ test('records are listed, made, changed and deleted; an update sends what was ch
 
 test('the newest answer wins, and no list undoes a write that came after its question', async () => {
   const { calls, records } = notes()
-  let tell = (_: Envelope) => {}
-  calls.list.mockReturnValueOnce(new Promise(resolve => (tell = resolve)))
+  let arrive = (_: Envelope) => {}
+  calls.list.mockReturnValueOnce(new Promise(resolve => (arrive = resolve)))
   const slow = records.fetchList()
   await records.create({ name: '春季' }, new OneWrite())
-  tell(answer([]))
+  arrive(answer([]))
   await slow
   await vi.waitFor(() => expect(records.list.value.map(({ name }) => name)).toEqual(['秋季', '春季']))
 

@@ -79,7 +79,7 @@ export function onlineRecords<Item extends { id: Id }>({ dataType, calls, ...kin
 
   /** After a write: a list that was asked for before it is asked for again. */
   const askAgain = () => void (loading.value && fetchList(...asked))
-  function written(id: Id) {
+  function readBack(id: Id) {
     askAgain()
     return fetchDetail(id, { silent: true })
   }
@@ -94,7 +94,7 @@ export function onlineRecords<Item extends { id: Id }>({ dataType, calls, ...kin
     const reply = await write.make(calls, record)
     if (!isOk(reply)) return null
     const id = createdId(reply.data)
-    return (await written(id)) ?? upsert(clean({ ...input, id }))
+    return (await readBack(id)) ?? upsert(clean({ ...input, id }))
   }
   /**
    * Changes what is given, and sends what differs. A form gives as `before` the record that it opened with: another device
@@ -108,7 +108,7 @@ export function onlineRecords<Item extends { id: Id }>({ dataType, calls, ...kin
     const changes = changedFields(former, after)
     const before = Object.fromEntries(Object.keys(changes).map(name => [name, former[name]]))
     const reply = await calls.update({ ...changes, id: input.id, before }, {})
-    return isOk(reply) ? written(input.id) : null
+    return isOk(reply) ? readBack(input.id) : null
   }
   async function remove(id: Id) {
     if (!isOk(await calls.delete(id, {}))) return false

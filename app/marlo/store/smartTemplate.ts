@@ -54,8 +54,8 @@ export const useSmartTemplateStore = defineStore('smartTemplate', () => {
     const type = templateTypes.find(({ value }) => value === made.type)
     if (!type || !made.id) return null
     // the rules that it set off may have written anything
-    const written = made.rulesRun ? [...kinds.values()] : [kinds.get(type.kind)]
-    for (const kind of written) void kind?.refresh()
+    const changed = made.rulesRun ? [...kinds.values()] : [kinds.get(type.kind)]
+    for (const kind of changed) void kind?.refresh()
     void all.fetchDetail(id, { silent: true })
     return { id: idOf(made.id), type: type.value }
   }

@@ -46,7 +46,7 @@ export const useWorkspaceActivityStore = defineStore('workspaceActivity', () => 
     const filter = { workspaceId: currentWorkspaceId.value }
     await Promise.all([getActivityList(filter), getRecentActivity(filter), getActivityStats(filter)])
   }
-  async function written(reply: Promise<Envelope>) {
+  async function refreshAfter(reply: Promise<Envelope>) {
     const isDone = isOk(await reply)
     if (isDone) await refreshActivities()
     return isDone
@@ -89,8 +89,9 @@ export const useWorkspaceActivityStore = defineStore('workspaceActivity', () => 
     getActivityStats,
     getActivityById: (id: Id) => activityData.value.list.find(entry => sameId(entry.id, id)),
     refreshActivities,
-    createActivity: (activity: Fields) => written(WorkspaceActivityApi.createActivity(activity)),
-    createActivities: (activities: readonly Fields[]) => written(WorkspaceActivityApi.createActivities(activities)),
+    createActivity: (activity: Fields) => refreshAfter(WorkspaceActivityApi.createActivity(activity)),
+    createActivities: (activities: readonly Fields[]) =>
+      refreshAfter(WorkspaceActivityApi.createActivities(activities)),
     deleteActivity,
     clearWorkspaceActivities,
     setCurrentWorkspace,

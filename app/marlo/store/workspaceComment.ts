@@ -29,7 +29,7 @@ export const useWorkspaceCommentStore = defineStore('workspaceComment', () => {
     return currentComment.value
   }
   /** A write may change other comments too: a reply is counted. */
-  async function written(reply: Promise<Envelope>) {
+  async function refreshAfter(reply: Promise<Envelope>) {
     const isDone = isOk(await reply)
     if (isDone) await fetchCommentList(asked)
     return isDone
@@ -44,7 +44,7 @@ export const useWorkspaceCommentStore = defineStore('workspaceComment', () => {
   async function updateComment(changes: Draft<WorkspaceComment> & { id: Id }) {
     const before = find(changes.id) ?? (await fetchCommentDetail(changes.id))
     const comment = { ...toCommentPayload({ ...before, ...changes }), id: changes.id }
-    return (await written(WorkspaceCommentApi.updateComment(comment))) ? (find(changes.id) ?? null) : null
+    return (await refreshAfter(WorkspaceCommentApi.updateComment(comment))) ? (find(changes.id) ?? null) : null
   }
 
   const userId = () => useUserStore().userInfo.id
@@ -82,12 +82,12 @@ export const useWorkspaceCommentStore = defineStore('workspaceComment', () => {
     createComment,
     createReply: (parentId: Id, draft: Draft<WorkspaceComment>) => createComment({ ...draft, parentId }),
     updateComment,
-    deleteComment: (id: Id) => written(WorkspaceCommentApi.deleteComment(id)),
-    likeComment: (id: Id) => written(WorkspaceCommentApi.likeComment(id)),
-    unlikeComment: (id: Id) => written(WorkspaceCommentApi.unlikeComment(id)),
-    deleteCommentsByWorkspace: (id: Id) => written(WorkspaceCommentApi.deleteCommentsByWorkspace(id)),
+    deleteComment: (id: Id) => refreshAfter(WorkspaceCommentApi.deleteComment(id)),
+    likeComment: (id: Id) => refreshAfter(WorkspaceCommentApi.likeComment(id)),
+    unlikeComment: (id: Id) => refreshAfter(WorkspaceCommentApi.unlikeComment(id)),
+    deleteCommentsByWorkspace: (id: Id) => refreshAfter(WorkspaceCommentApi.deleteCommentsByWorkspace(id)),
     deleteCommentsByItem: (workspaceId: Id, itemId: Id) =>
-      written(WorkspaceCommentApi.deleteCommentsByItem(workspaceId, itemId)),
+      refreshAfter(WorkspaceCommentApi.deleteCommentsByItem(workspaceId, itemId)),
     myComments,
     topLevelComments,
     pinnedComments,

@@ -35,13 +35,13 @@ export const useWorkspaceTemplateStore = defineStore('workspaceTemplate', () => 
     return templateList.value
   }
   /** What it made or changed; null, where it was refused. */
-  async function written(reply: Promise<Envelope<Fields | null>>) {
+  async function refreshAfter(reply: Promise<Envelope<Fields | null>>) {
     const record = await dataFrom(reply)
     if (record) await fetchTemplateList(asked)
     return record
   }
   async function saved(reply: Promise<Envelope<Fields | null>>) {
-    const template = await written(reply)
+    const template = await refreshAfter(reply)
     return template && normalizeWorkspaceTemplate(template)
   }
   async function deleteCustomTemplate(id: Id) {
@@ -70,7 +70,7 @@ export const useWorkspaceTemplateStore = defineStore('workspaceTemplate', () => 
     duplicateTemplate: (id: Id, name?: string) => saved(WorkspaceTemplateApi.duplicateTemplate(id, name)),
     deleteCustomTemplate,
     createWorkspaceFromTemplate: (id: Id, workspace: Fields) =>
-      written(WorkspaceTemplateApi.createWorkspaceFromTemplate(id, workspace)),
+      refreshAfter(WorkspaceTemplateApi.createWorkspaceFromTemplate(id, workspace)),
   }
 })
 

@@ -26,16 +26,16 @@ test('an entry is written for today, also on a page that was turned back or stay
   today.value = '2027-01-31'
   const view = open(Diary)
   const press = (label: string) => view.get(`[aria-label=${label}]`).trigger('click')
-  const written = () => go.mock.lastCall
+  const opened = () => go.mock.lastCall
   await press('下个月')
   await press('写日记')
-  expect(written()).toEqual(['/pages/tallora/diary-edit', { date: '2027-02-28' }])
+  expect(opened()).toEqual(['/pages/tallora/diary-edit', { date: '2027-02-28' }])
   await press('上个月')
   await press('写日记')
-  expect(written()).toEqual(['/pages/tallora/diary-edit', { date: '2027-01-31' }])
+  expect(opened()).toEqual(['/pages/tallora/diary-edit', { date: '2027-01-31' }])
   today.value = '2027-02-01'
   await press('写日记')
-  expect(written()).toEqual(['/pages/tallora/diary-edit', { date: '2027-02-01' }])
+  expect(opened()).toEqual(['/pages/tallora/diary-edit', { date: '2027-02-01' }])
 })
 
 test('the first page tells the present day, and what lasts over it', async () => {

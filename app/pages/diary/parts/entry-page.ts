@@ -57,9 +57,9 @@ export function useEntryPage({ mood, weather, ...texts }: Texts & { mood?: numbe
     get: () => page.form.diaryDate,
     set(day) {
       const entry = entryInTheWay(day)
-      const written = changedFields(blank, { ...page.form, diaryDate: blank.diaryDate })
+      const entered = changedFields(blank, { ...page.form, diaryDate: blank.diaryDate })
       if (!entry) page.form.diaryDate = day
-      else if (page.id || Object.keys(written).length) toast(taken)
+      else if (page.id || Object.keys(entered).length) toast(taken)
       else {
         page.id = String(entry.id)
         void page.reload()

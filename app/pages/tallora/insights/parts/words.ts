@@ -6,4 +6,4 @@ export const slashed = (day: Day) => day.slice(5, 10).replace('-', '/')
 export const period = ({ startDate, endDate }: { startDate?: Day; endDate?: Day }) =>
   startDate && endDate ? `${slashed(startDate)} - ${slashed(endDate)}` : ''
 /** "01月31日" */
-export const written = (day?: Day) => (day ? paddedDate(day) : '')
+export const monthAndDay = (day?: Day) => (day ? paddedDate(day) : '')

@@ -10,7 +10,7 @@ const key = 'tallora-lifestage-draft'
 export function useDraft() {
   const store = useLifeStageStore()
   const choices = computed(() => wizardChoices(store.wizardProgress))
-  const written = computed(() => changedFields(store.toldProgress, choices.value))
+  const changes = computed(() => changedFields(store.toldProgress, choices.value))
 
   async function open() {
     const kept = fieldsOf(getStorageSync(key))
@@ -23,11 +23,11 @@ export function useDraft() {
     }
     return true
   }
-  watch(written, () => {
+  watch(changes, () => {
     const { transitionId, isCompleted } = store.wizardProgress
     if (isCompleted) return removeStorageSync(key)
     try {
-      setStorageSync(key, { transitionId, written: written.value })
+      setStorageSync(key, { transitionId, written: changes.value })
     } catch {} // a full device does without
   })
 
