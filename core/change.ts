@@ -201,7 +201,8 @@ function changing(records: readonly Fields[], gone: Map<string, Fields>) {
   const [findFirst, findMade] = [finderBy('id', records), finderBy('tempId', records)]
   /** What became of records that were in the list at first. Of one that was taken out, nothing. */
   const became = new Map<Fields, Fields | undefined>()
-  const added = new Map<string, Fields>()
+  /** What is new. Where such a one was taken out its place is kept: it may come back. */
+  const added = new Map<string, Fields | undefined>()
   /** The server's ids of records that were made on a device. */
   const ids = new Map<string, string>()
   const noteIds = ({ id, tempId }: Fields) => tempId && ids.set(String(tempId), String(id))
@@ -219,13 +220,17 @@ function changing(records: readonly Fields[], gone: Map<string, Fields>) {
     if (first) became.set(first, record)
     else added.set(id, record)
     gone.delete(id)
+  }
+  function add(record: Fields) {
+    added.delete(String(record.id)) // made anew, it is the newest
+    put(record)
     noteIds(record)
   }
   function drop(record: Fields) {
     const id = String(record.id)
     const first = findFirst(id)
     if (first) became.set(first, undefined)
-    else added.delete(id)
+    else if (added.has(id)) added.set(id, undefined)
     gone.set(id, record)
   }
   /** New ones stand in front, the newest first. */
@@ -233,9 +238,9 @@ function changing(records: readonly Fields[], gone: Map<string, Fields>) {
     const present = became.size
       ? records.flatMap<Fields>(record => (became.has(record) ? (became.get(record) ?? []) : record))
       : records
-    return [...[...added.values()].reverse(), ...present]
+    return [...[...added.values()].reverse().filter(record => record !== undefined), ...present]
   }
-  return { idOf, find, put, drop, all }
+  return { idOf, find, put, add, drop, all }
 }
 
 /** Lays what the user did, oldest first, over the records as the server last told them. */
@@ -250,7 +255,7 @@ export function layChanges(records: readonly Fields[], layers: readonly Layer[],
     const changeOthers = (how: (record: Fields) => Fields) => {
       for (const record of list.all()) if (String(record.id) !== id) list.put(how(record))
     }
-    const followed = (after: Fields) => follow?.(after, shown, layer, { ...list, changeOthers }) ?? after
+    const followed = (after: Fields) => follow?.(after, shown, layer, { ...list, put: list.add, changeOthers }) ?? after
     // a record that could not be deleted is there, whatever the user wished
     if (layer.operation === 'delete' && layer.status !== 'failed') {
       if (shown) list.drop(shown)
@@ -258,7 +263,7 @@ export function layChanges(records: readonly Fields[], layers: readonly Layer[],
     else if (shown && !isNew) list.put(followed(outcomeOf(layer, shown, apply)))
     else if (!shown && isNew) {
       const record = outcomeOf(layer, undefined, undefined)
-      if (!admits || admits(record)) list.put(layer.operation === 'create' ? followed(record) : record)
+      if (!admits || admits(record)) list.add(layer.operation === 'create' ? followed(record) : record)
     }
   }
   return order ? list.all().sort(order) : list.all()

@@ -6,7 +6,7 @@ import { declaredKinds } from '#core/kinds'
 import { textLimitsOf } from '#core/limits'
 import type { Fields } from '#core/value'
 import { type Sql, sql } from './database'
-import { type Field, id, type Shape, text } from './fields'
+import { id, type Shape, text } from './fields'
 import { ForDevices } from './forDevices'
 import { type Declared, kinds, type Reader, type Row } from './kinds'
 import { Listing } from './long'
@@ -23,15 +23,15 @@ export class Records<S extends Shape> extends ForDevices<S> {
   /** A record as the app gets it, with what its kind `tells` beside its fields. */
   private answerOf(owner: Owner, row: Row<S>) {
     const { tells, shared } = this.options
-    // read together with others' records, where one's own says `null`
-    const isAmongOthers = row.sharedAs !== undefined
-    return { ...row, ...(!row.sharedAs && tells?.(owner, row)), ...(isAmongOthers && shared?.tells?.(owner, row)) }
+    const isOwn = !row.sharedAs
+    const isAmongOthers = row.sharedAs !== undefined // there one's own says `null`
+    return { ...row, ...(isOwn && tells?.(owner, row)), ...(isAmongOthers && shared?.tells?.(owner, row)) }
   }
   private *answersOf(owner: Owner, rows: Iterable<Row<S>>) {
     for (const row of rows) yield this.answerOf(owner, row)
   }
 
-  /** Of what matches: his own and the house's, and of all others' the newest. */
+  /** Of what matches the reader's own and the house's, and of all others' the newest. */
   private newest(reader: Owner, matching: Sql) {
     const newest = sql`SELECT id FROM ${this.table} WHERE ${this.visible({ reader }, false)} AND ${matching}
       ORDER BY id DESC LIMIT ${mostListed}`
@@ -54,6 +54,7 @@ export class Records<S extends Shape> extends ForDevices<S> {
   /** A list as it was asked for: of the owner's records, of all that a reader sees, or of what one of his groups shares. */
   list(who: Owner | Reader, asked: Fields) {
     const owner = 'reader' in who ? who.reader : who
+    // a family's tasks are asked for by `familyId`
     const group = this.options.shared?.with?.groups?.map(name => asked[name]).find(id => id != null)
     const whose = group === undefined ? who : { reader: owner, group: Number(group) }
     const isOwn = whose === owner
@@ -96,19 +97,24 @@ export class Records<S extends Shape> extends ForDevices<S> {
   }
 }
 
+/** Ends the start of a server in which a kind's fields don't say all that they have to. */
+function checkFields(kind: string, fields: Shape, isOffline: boolean) {
+  // what people write has a name, by which its earlier versions are shown
+  for (const [name, { longest, isChosen, isLocked }] of Object.entries(isOffline ? fields : {}))
+    if (longest && !isChosen && !isLocked && !(name in textLimitsOf(kind)))
+      throw new Error(`"${kind}.${name}" is missing in limitTexts; or nobody types it, and it is "chosen"`)
+  for (const [name, { column, merge, isLocked }] of Object.entries(fields))
+    if (column === 'JSON' && !merge && !isLocked) throw new Error(`"${kind}.${name}" doesn't say how it merges`)
+}
+
 /** Declares a kind of record: by this it has its table, its reads and writes, and its usual calls. */
 export function records<const S extends Shape>(kind: string, fields: S, options: Declared<S>) {
   // a module that is edited while the server runs declares its kinds again
   if (kinds.has(kind) && !import.meta.hot) throw new Error(`Two kinds of records are called "${kind}"`)
-  // what people write has a name, by which its earlier versions are shown
-  for (const [name, { longest, isChosen, isLocked }] of Object.entries(options.offline ? fields : {}))
-    if (longest && !isChosen && !isLocked && !(name in textLimitsOf(kind)))
-      throw new Error(`"${kind}.${name}" is missing in limitTexts; or nobody types it, and it is "chosen"`)
+  checkFields(kind, fields, options.offline === true)
   // of some fields core/kinds says that people write them: devices have to know it, too
   const { byHand = [] } = declaredKinds.get(kind) ?? {}
   const shape = { ...fields, ...Object.fromEntries(byHand.map(name => [name, fields[name]!.byHand])) }
-  for (const [name, { column, merge, isLocked }] of Object.entries<Field<unknown>>(shape))
-    if (column === 'JSON' && !merge && !isLocked) throw new Error(`"${kind}.${name}" doesn't say how it merges`)
   const declared = new Records(kind, shape, options)
   kinds.set(kind, declared)
   return declared
@@ -126,6 +132,7 @@ export const trash = records('trash', trashFields, {
   filters: ['dataType'],
   index: ['recordId', 'tempId'],
   days: trashDays,
+  // older entries say all of this in `rows` alone
   steps: [
     db =>
       db.run(sql`UPDATE trash SET recordId = json_extract(rows, '$[0].row.id'),

@@ -7,10 +7,10 @@ const offset = () => Number(getStorageSync(key)) || 0
 export const serverNow = () => Date.now() + offset()
 
 /** An answer tells the time only as exactly as it took: what is known stays until one contradicts it. */
-export function hearServerTime(told: string | null, askedAt: number) {
+export function hearServerTime(serverTime: string | null, askedAt: number) {
   const now = Date.now()
-  const taken = now - askedAt
-  const heard = Number(told) - (askedAt + taken / 2)
-  if (!told || Number.isNaN(heard) || taken < 0 || Math.abs(heard - offset()) <= taken / 2 + 1) return
+  const lasted = now - askedAt
+  const heard = Number(serverTime) - (askedAt + lasted / 2)
+  if (!serverTime || Number.isNaN(heard) || lasted < 0 || Math.abs(heard - offset()) <= lasted / 2 + 1) return
   setStorageSync(key, Math.round(heard))
 }

@@ -100,6 +100,7 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
     const [headAt, partAt] = listKeys(lastUser() ?? '', key)
     if (copy.records !== whole) parts = cut(copy.records, parts)
     whole = copy.records
+    /** What has to be written where this head stands: another window may have written a newer list meanwhile. */
     function* changes(head: unknown): Iterable<Entry> {
       for (const key of needless) yield [key, undefined]
       const present = fieldsOf(head)

@@ -7,7 +7,7 @@ import type { CallOptions } from '@/marlo/request'
 import { toast } from '@/phone/feedback'
 import { uploadFiles, withAddresses } from './files'
 import { presentId, recordKeyOf, tempIdsIn, withId } from './ids'
-import { kindOf, kinds } from './kinds'
+import { type KnownKind, kindOf, kinds, type Reply } from './kinds'
 import { inLane } from './lane'
 import { namesIn, touchedBy } from './order'
 import * as outbox from './outbox'
@@ -58,6 +58,7 @@ export async function post(change: QueuedChange, options: CallOptions): Promise<
   return lossesOf(change.dataType) === before && answer
 }
 
+/** One try. A refusal is no answer where the server may only have lost what the change builds on: it is sent again. */
 async function send(change: QueuedChange, options: CallOptions): Promise<Answer | 'undone'> {
   const { id: changeId, userId: owner, dataType, operation, tempId } = change
   const data = withAddresses(change.before ? { ...change.data, before: change.before } : change.data)
@@ -69,16 +70,12 @@ async function send(change: QueuedChange, options: CallOptions): Promise<Answer 
   if (operation === 'create') {
     const reply = await kind.calls.create({ ...data, tempId }, all)
     const isWholeGone = reply && reply.code === verdict.gone
-    return isWholeGone && (await regainsWhole(change)) ? false : reply
+    return isWholeGone && (await mayWholeReturn(change)) ? false : reply
   }
   if (operation !== 'update') return { code: -1, msg: `不支持的操作类型: ${operation}`, data: null }
-  const reply = await kind.calls.update(data, all)
-  if (!reply || !isMissing(reply)) return reply
-  // the server may have lost the record, and gets it back from here
-  const isThere = await kind.regain(data.id as Id)
-  if (isThere === undefined) return false
-  if (isBehindItsOwn(change)) return 'undone'
-  return isThere ? kind.calls.update(data, all) : reply
+  const update = () => kind.calls.update(data, all)
+  const reply = await update()
+  return reply && isMissing(reply) ? regain(kind, change, reply, update) : reply
 }
 /** What the server has to know of a change beside its data. */
 const headersOf = ({ timestamp, timeZone, seen, seenFields }: QueuedChange) => ({
@@ -89,6 +86,13 @@ const headersOf = ({ timestamp, timeZone, seen, seenFields }: QueuedChange) => (
 })
 
 const isMissing = ({ code }: Envelope) => code === verdict.gone || code === verdict.homeless
+/** An update found no record. The server may have lost it: then it gets that back from here, and the update `again`. */
+async function regain(kind: KnownKind, change: QueuedChange, refusal: Envelope, again: () => Reply) {
+  const isThere = await kind.regain(change.data.id as Id)
+  if (isThere === undefined) return false // nobody answered
+  if (isBehindItsOwn(change)) return 'undone'
+  return isThere ? again() : refusal
+}
 /**
  * Whether something waits that was done to the same record before: what the server had taken and lost, or what went out
  * together with this and isn't worked through yet, its deletion say. Then this is sent once more after that.
@@ -100,18 +104,19 @@ const isBehindItsOwn = (change: QueuedChange) =>
       each =>
         each.status !== 'failed' && each.timestamp < change.timestamp && recordKeyOf(each) === recordKeyOf(change),
     )
-/** Whether the server may have lost what this is a part of, and gets it back from here. */
-async function regainsWhole(change: QueuedChange) {
-  const named = kindsNamedBy(change.dataType)
-  const losses = () => String(named.map(lossesOf))
+
+/**
+ * A check-in can't be made where its habit is gone. But the server may only have lost that, and get it back from here: then
+ * the check-in is sent once more.
+ */
+async function mayWholeReturn(part: QueuedChange) {
+  const types = kindsNamedBy(part.dataType) // its whole's among them
+  const losses = () => String(types.map(lossesOf))
   const before = losses()
-  for (const type of named) if (!(await (await kindOf(type))?.refresh())) return true
-  const isWhole = ({ id, operation, data }: QueuedChange) =>
-    id !== change.id &&
-    operation === 'create' &&
-    data.id &&
-    Object.values(change.data).some(one => sameId(one, data.id))
-  return losses() !== before || outbox.changes().some(isWhole)
+  for (const type of types) if (!(await (await kindOf(type))?.refresh())) return true // nobody answered
+  const makesWhole = ({ id, operation, data }: QueuedChange) =>
+    id !== part.id && operation === 'create' && data.id && Object.values(part.data).some(one => sameId(one, data.id))
+  return losses() !== before || outbox.changes().some(makesWhole)
 }
 
 /** The server's own trouble, or a session that has ended, is no verdict on a change. */

@@ -9,7 +9,7 @@ const firstRest = 3000
 interface Rest {
   until: number
   tries: number
-  /** Nobody answered it, as far as is known for want of a line. */
+  /** It got no answer at all, which may only be for want of a line. */
   isSilent: boolean
 }
 /** A change that gets no readable answer rests, longer each time, while others go out. */

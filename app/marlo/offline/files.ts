@@ -92,7 +92,7 @@ function upload(name: string) {
 }
 async function send(name: string): Promise<Envelope<string> | false> {
   try {
-    // a browser may have thrown it away: the rest of its record isn't lost for that
+    // a browser may have thrown the file away: its record is sent all the same
     let { address = '', content, directory = '', sentAt = Infinity } = { ...(await find(name)) }
     if (Date.now() - sentAt > surelyThere) content = await contentAt(address)
     if (content) {

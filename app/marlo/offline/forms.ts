@@ -38,7 +38,7 @@ export const saysAllOf = (data: unknown, entered: Fields) => says(data, entered,
 /** The forms of which this is saved. */
 export const formsOf = (data: unknown) => [...openForms].filter(form => form.key() && saysSomeOf(data, form.entered()))
 
-/** By the change that took them along. */
+/** Drafts of what is being saved, by the change that took them along. */
 const handedOver = new Map<string, Entry[]>()
 userChanged.join(() => handedOver.clear())
 /** What the device's database forgets in the step that brings a change into the queue. */

@@ -17,7 +17,7 @@ import { whenIdle } from '@/phone/rest'
 import { remembered, rememberList } from './copies'
 import { kindOf } from './kinds'
 import { moment } from './outbox'
-import { dropToldBy } from './taken'
+import { dropLearntBefore } from './taken'
 
 type Rows = readonly Fields[]
 interface Known {
@@ -31,10 +31,10 @@ interface Known {
 /** What copies called it until January 2027. */
 const former = { member: 'members', familyInvite: 'invites', task: 'tasks', account: 'expenses', schedule: 'courses' }
 function readKnown(copy: unknown): Known {
-  const { id, about, parts, ...told } = fieldsOf(copy)
+  const { id, about, parts, ...older } = fieldsOf(copy)
   if (about) return { id: idOf(id), about: fieldsOf(about), parts: fieldsOf(parts) as Known['parts'] }
-  const old = Object.entries(former).flatMap(([part, name]) => (told[name] ? [[part, rowsOf(told[name])]] : []))
-  return { id: idOf(id), about: fieldsOf(told.family), parts: Object.fromEntries(old) }
+  const old = Object.entries(former).flatMap(([part, name]) => (older[name] ? [[part, rowsOf(older[name])]] : []))
+  return { id: idOf(id), about: fieldsOf(older.family), parts: Object.fromEntries(old) }
 }
 
 const calls = {
@@ -71,8 +71,8 @@ function groupsOf(type: GroupType) {
 
   /** Of overlapping questions for the same thing the newest counts. */
   const turns = new Map<string, number>()
-  /** What was answered since the start. */
-  const told = new Set<string>()
+  /** What was fetched since the start. */
+  const fetched = new Set<string>()
   async function ask(what: string, question: () => Promise<unknown[] | null>) {
     const turn = (turns.get(what) ?? 0) + 1
     turns.set(what, turn)
@@ -80,17 +80,17 @@ function groupsOf(type: GroupType) {
     await copyRead // else it would take the place of what was told
     return { rows, isNewest: turns.get(what) === turn }
   }
-  let isTold = false
+  let areGroupsFetched = false
   let latest: Promise<boolean>
   /** Answers whether it is known in which groups the user is. */
   const fetchGroups = () => (latest = askForGroups())
   /** Once a run: from then on the news tell when something has changed. */
-  const fetchGroupsOnce = async () => isTold || fetchGroups()
+  const fetchGroupsOnce = async () => areGroupsFetched || fetchGroups()
   async function askForGroups(): Promise<boolean> {
     const { rows, isNewest } = await ask('', () => rowsFrom(calls[type].list()))
     if (!isNewest) return latest // it may lack a group that this one still told of
-    if (!rows) return isTold || copyRead
-    isTold = true
+    if (!rows) return areGroupsFetched || copyRead
+    areGroupsFetched = true
     known.value = rows.map(about => ({ parts: {}, ...find(idOf(about.id)), id: idOf(about.id), about }))
     return true
   }
@@ -101,9 +101,9 @@ function groupsOf(type: GroupType) {
     const askedAt = moment()
     const { rows, isNewest } = await ask(`${part} ${id}`, question)
     if (rows && isNewest) {
-      told.add(`${part} ${id}`)
+      fetched.add(`${part} ${id}`)
       change(id, ({ parts }) => ({ parts: { ...parts, [part]: rows } }))
-      for (const key of dropToldBy(part, askedAt, groupWith(id))) needless.add(key)
+      for (const key of dropLearntBefore(part, askedAt, groupWith(id))) needless.add(key)
     }
     return rows !== undefined || find(id)?.parts[part] !== undefined
   }
@@ -128,7 +128,7 @@ function groupsOf(type: GroupType) {
     for (const { id } of known.value)
       for (const part of ['member', ...shared]) {
         if (signedInUser() !== user) return
-        if (told.has(`${part} ${id}`) && find(id)?.parts[part]) continue
+        if (fetched.has(`${part} ${id}`) && find(id)?.parts[part]) continue
         await (part === 'member' ? fetchMembers(id) : fetchShared(part as DataType, id))
       }
   }

@@ -13,15 +13,15 @@ export const copiesOf = (user: Id) => ['list', 'part', 'news'].map(kind => `${ki
 /** How the names of files begin that the server has, too: their addresses. */
 export const sentFiles = '/api/infra/file/'
 
-let isTold = false
+let isWarned = false
 /** Once a run: it will be full for a while. */
 export function tellFull() {
-  if (!isTold) toast('手机存储空间不足，没有网络时可能看不到全部内容', { duration: 3000 })
-  isTold = true
+  if (!isWarned) toast('手机存储空间不足，没有网络时可能看不到全部内容', { duration: 3000 })
+  isWarned = true
 }
 export const isFull = (error: unknown) => Object(error).name === 'QuotaExceededError'
 
-/** Rejects when the device is full and holds nothing that the server has, or too little of it. */
+/** Writes something. What the server has makes room for it on a full device; rejects when there is too little of that. */
 export async function withRoom<T>(write: () => Promise<T>, size: () => number): Promise<T> {
   for (let made = 0; ; ) {
     try {

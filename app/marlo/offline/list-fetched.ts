@@ -19,7 +19,7 @@ import { type OpenedList, recordsIn } from './list-opened'
 import type { ShownList } from './list-shown'
 import { giveBack } from './lost'
 import * as outbox from './outbox'
-import { dropToldBy } from './taken'
+import { dropLearntBefore } from './taken'
 import { tellReplaced } from './versions'
 
 /** What the device knew when a list was asked for. */
@@ -158,7 +158,7 @@ export function fetchedList<Clean extends { id: Id }>(
     tellReplaced(dataType, rows, before.onServer)
     const { since, gone, version: count } = fieldsOf(reply)
     setRecords(since === undefined ? rows : withChanged(before.told, rows, listOf(gone)), toNumber(count))
-    for (const key of dropToldBy(dataType, before.askedAt)) needless.add(key)
+    for (const key of dropLearntBefore(dataType, before.askedAt)) needless.add(key)
   }
   function withChanged(before: readonly Fields[], changed: readonly Fields[], gone: readonly unknown[]) {
     const old = new Set([...gone, ...changed.map(({ id }) => id)].map(String))

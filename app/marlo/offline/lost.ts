@@ -14,10 +14,10 @@ import { write } from './write'
 const atOnce = 50
 
 /**
- * Gives back what this device holds of the lost state, before the server's list takes its place. Answers how many records
- * that were; nothing, when nobody took them. Each start of the server leaves a gap: mostly nothing was lost in it.
+ * Gives back what this device holds of the lost state, before the server's list of `now` takes its place. Answers how many
+ * records that were; nothing, when nobody took them. Each start of the server leaves a gap: mostly nothing was lost in it.
  */
-export async function giveBack(dataType: DataType, gaps: readonly Gap[], held: Copy, told: readonly Fields[]) {
+export async function giveBack(dataType: DataType, gaps: readonly Gap[], held: Copy, now: readonly Fields[]) {
   const isLost = (count: unknown) => isWithin(gaps, toNumber(count))
   const records = held.records as readonly Fields[]
   const read = outbox.shown.value.learnt.filter(each => each.dataType === dataType && each.operation === 'read')
@@ -29,16 +29,18 @@ export async function giveBack(dataType: DataType, gaps: readonly Gap[], held: C
     if (!isAnswered(reply)) return undefined
     refused.push(...(reply.code === 0 ? listOf(fieldsOf(reply.data).refused) : some.map(({ id }) => id)))
   }
-  if (isLost(held.version)) {
-    // what had been deleted there is back, too
-    const here = new Set(records.map(({ id }) => String(id)))
-    for (const { id, version } of told)
-      if (!here.has(String(id)) && toNumber(version) < held.version)
-        void write({ dataType, operation: 'delete', data: { id }, seen: toNumber(version) })
-  }
+  if (isLost(held.version)) deleteAgain(dataType, held, now)
   sendAgain(dataType)
   writeAnew(dataType, refused)
   return lost.length
+}
+
+/** What had been deleted is back on the server, too: it is older than the list here, and missing in that. */
+function deleteAgain(dataType: DataType, held: Copy, now: readonly Fields[]) {
+  const here = new Set(held.records.map(record => String(fieldsOf(record).id)))
+  for (const { id, version } of now)
+    if (!here.has(String(id)) && toNumber(version) < held.version)
+      void write({ dataType, operation: 'delete', data: { id }, seen: toNumber(version) })
 }
 
 /** What wasn't taken becomes a write like any other: it stays here with its text and the reason, if that is refused too. */

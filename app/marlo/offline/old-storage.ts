@@ -15,6 +15,7 @@ const lists = {
 const calls = 'offline_queue'
 const ids = 'tallora_temp_ids'
 
+/** An operation of the first queue, as a change. What was done by then, or is no record's, becomes none. */
 function changeOf(operation: unknown): QueuedChange | undefined {
   const { id, type, status, payload, metadata, createdAt, error } = fieldsOf(operation)
   const { dataType, data, id: about } = fieldsOf(payload)
@@ -56,6 +57,7 @@ const ownName = /^(?:aside:([^:]+):)?(tallora-local-backup|tallora_version_histo
 const takenName = /^tallora-taken-(.+)-cache$/
 const isList = (key: string, value: unknown) => isCache(key) && Array.isArray(value)
 
+/** Where something stands from now on: beside what is there already, but the copy of a list only where there is none. */
 async function placesOf([key, value]: Entry, user: Id): Promise<Entry[]> {
   const [, owner = user, name] = key.match(ownName) ?? []
   if (name) {

@@ -35,6 +35,7 @@ interface Outbox {
 }
 
 let owner: Id | undefined
+/** Where a change that waits stands on the device, and where what was learnt does. */
 export const keyOf = ({ userId, id }: QueuedChange) => outboxKeys(userId ?? '')[0] + id
 export const learntKey = ({ id }: Learnt) => outboxKeys(owner ?? '')[1] + id
 
@@ -142,6 +143,7 @@ async function compare() {
   const hasMore = [...there].some(key => !known.has(key) && !removed.has(key.slice(prefix.length)))
   const found = hasMore ? await kept.read(prefix) : undefined
   if (user !== owner) return
+  // what stood there before and was taken out, but not by this window
   const sent = new Set(before.filter(id => stored.has(id) && !there.has(prefix + id)))
   if (now.changes.some(({ id }) => sent.has(id))) become({ changes: now.changes.filter(({ id }) => !sent.has(id)) })
   for (const id of sent) stored.delete(id)
@@ -166,7 +168,7 @@ export function build(change: Change & Partial<QueuedChange>): QueuedChange {
   }
 }
 
-/** They show at once. Answers, when that is known, whether the device had room for them. */
+/** Brings changes into the queue: they show at once. Answers, when that is known, whether the device had room for them. */
 export function add(...added: QueuedChange[]) {
   become({ changes: [...now.changes, ...added] })
   return store(added, added.flatMap(takeDrafts))

@@ -17,7 +17,7 @@ import { noteRead } from './taken'
 import { keepVersion } from './versions'
 import { write } from './write'
 
-/** `former`: as its user had it before him, though the list no longer has it. */
+/** `former`: how the history knows a record that the list may no longer have. */
 export type Update<Item> = { id: Id; before?: object | undefined; former?: Fields | undefined } & Draft<Item>
 
 export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
@@ -37,7 +37,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const currentId = ref<Id>('')
   const current = computed(() => find(currentId.value) ?? null)
 
-  /** The record as it is now or, without an answer, as the device has it. */
+  /** Asks the server for a record as it is now. Without an answer it stays as the device has it. */
   const read = whenOpen(async (id: Id, options: CallOptions = {}) => {
     const known = find(id)?.id ?? id
     if (isTempId(known)) return
@@ -59,17 +59,19 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** What another call told of a record. */
   const learn = (record: Fields) => noteRead(dataType, record, outbox.moment())
 
-  /** The record that is meant by such a one, of a kind that has but one of them. */
-  const alike = (data: Fields) =>
-    one && list.value.find(each => one.every(name => sameId(fieldsOf(each)[name], data[name])))
+  /** A second budget of the same month, say, of which there can be but one: it is added to the first, if there is one. */
+  function addToFirst(made: Fields): Promise<Item | null> | undefined {
+    const first = one && list.value.find(each => one.every(name => sameId(fieldsOf(each)[name], made[name])))
+    return first && update({ ...(addedTo(kind, first, made) as Draft<Clean>), id: first.id })
+  }
 
   /** A form that is saved again, since nobody answered the first time, gives the `tempId` by which it did so. */
   const create = whenOpen(async (input: Draft<Clean> & { tempId?: string }): Promise<Item | null> => {
     const { tempId = newId(kind.tempPrefix ?? 'temp_'), ...record } = input
     if (input.tempId && find(tempId)) return update({ ...(record as Draft<Clean>), id: tempId })
     const data = madeOf(kind, record)
-    const there = alike(data)
-    if (there) return update({ ...(addedTo(kind, there, data) as Draft<Clean>), id: there.id })
+    const added = addToFirst(data)
+    if (added) return added
     const outcome = await write({ dataType, operation: 'create', data, tempId })
     if (outcome.state === 'refused') return null
     // one answer is enough to show it
@@ -100,32 +102,47 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
    * Changes what is given, and sends what differs. A form gives as `before` the record that it opened with: another device
    * may have changed it since, and what nobody has read isn't overwritten.
    */
-  const update = whenOpen(async ({ before: atOpening, former, ...input }: Update<Clean>): Promise<Item | null> => {
+  const update = whenOpen(({ before, former, ...input }: Update<Clean>): Promise<Item | null> => {
     const shown = find(input.id)
-    const gone = shown ? undefined : (atOpening ?? former)
-    // it was deleted, and another one has taken its place
-    const anew = gone && one && madeOf(kind, { ...gone, ...input })
-    const there = anew && alike(anew)
-    if (there) return update({ ...(addedTo(kind, there, anew) as Draft<Clean>), id: there.id })
-    const known = shown || atOpening ? { ...shown, ...atOpening, id: shown?.id ?? input.id } : undefined
-    const id = idForChange(input.id)
-    const { differing, before } = changedIn(kind, known, input)
+    return shown ? updateListed(shown, input, before) : updateUnlisted(input, before, former)
+  })
+  function updateListed(shown: Item, input: Fields & { id: Id }, atOpening?: object) {
+    const known = { ...shown, ...atOpening, id: shown.id }
+    const changed = changedIn(kind, known, input)
     // what was refused is sent again: its user may have done what it asked for
-    const isRefused = shown?.syncState === 'refused'
-    if (shown && !isRefused && !Object.keys(differing).length) return shown
+    const isNeedless = shown.syncState !== 'refused' && !Object.keys(changed.differing).length
+    return isNeedless ? Promise.resolve(shown) : writeUpdate(input.id, known, changed)
+  }
+  /** One that the list no longer has: deleted while its form was open, say, or brought back from the history. */
+  function updateUnlisted(input: Fields & { id: Id }, atOpening?: object, former?: Fields) {
+    const gone = atOpening ?? former
+    const added = gone && one && addToFirst(madeOf(kind, { ...gone, ...input }))
+    if (added) return added // another one had taken its place
+    const known = atOpening && { ...atOpening, id: input.id }
+    const own: Fields | undefined = atOpening && isOwn(atOpening) ? { ...atOpening } : former
+    // as the server tells it: a page's record says some things twice
+    const shownAgain = own && { createTime: own.createTime, ...kind.payload(own) }
+    return writeUpdate(input.id, known, changedIn(kind, known, input), shownAgain)
+  }
+  /** `known`: the record as its user had it before him. `former`: as it shows again, where the list no longer has it. */
+  async function writeUpdate(
+    name: Id,
+    known: { id: Id } | undefined,
+    { differing, before }: ReturnType<typeof changedIn>,
+    former?: Fields,
+  ): Promise<Item | null> {
+    const shown = find(name)
+    const id = idForChange(name)
     const data: Fields = { id, ...differing, ...kind.adds?.(differing, { ...shown }) }
     // a repeating task that is ticked makes the next one
     const made = isTempId(data.next) && !find(data.next) ? { tempId: data.next } : {}
     // a long selection that moves to another day would push every text out of the history
     const versionKept = known && !outbox.isBatch() && keepVersion(dataType, known, differing)
-    // one that the list no longer has shows again, as it was, once its user has written to it
-    const unlisted: Fields | undefined = shown ? undefined : atOpening && isOwn(atOpening) ? { ...atOpening } : former
     const outcome = await write({
       dataType,
       operation: 'update',
       data,
-      // as the server tells it: a page's record says some things twice
-      ...(unlisted && { former: { createTime: unlisted.createTime, ...kind.payload(unlisted) } }),
+      ...(former && { former }),
       ...made,
       ...(Object.keys(before).length && { before }),
       ...versionSeen(known),
@@ -133,7 +150,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     await versionKept // the app may be closed as soon as the user has read that it is saved
     if (outcome.state === 'saved' && made.tempId) void read(made.tempId, { silent: true })
     return outcome.state === 'refused' ? null : (find(id) ?? clean({ ...shown, ...data, id }))
-  })
+  }
 
   /** Something that happens to a record and counts by itself: a check-in, say. The server is sent `data` as it stands. */
   const happen = whenOpen(async (id: Id, data: Fields) => {
@@ -145,7 +162,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const changesOf = computed(
     () => new Map(groupBy([...learnt.value, ...waiting.value], layer => recordOf(layer as Change))),
   )
-  /** Where a text of one's own lies over the record, what others wrote there meanwhile hasn't been seen. */
+  /** In which version the fields were seen over which a text of one's own lies: it hides what others wrote there since. */
   function seenFieldsOf({ id, tempId }: Fields) {
     const seenFields: Record<string, string> = {}
     for (const { data, seen } of [tempId, id].flatMap(name => changesOf.value.get(String(name)) ?? []))

@@ -92,6 +92,7 @@ function withLatestIds(change: QueuedChange): QueuedChange {
   return latest ? { ...withKnownIds({ ...change, data: latest.data }), status: change.status } : change
 }
 
+/** Answers a success also where the device mended it by itself: nothing is left for the user to do. */
 async function judge(change: QueuedChange, reply: Envelope): Promise<Envelope> {
   hearAnswer(change.id)
   if (reply.code === 0) finish(change, reply, false)

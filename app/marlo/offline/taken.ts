@@ -16,47 +16,47 @@ import * as outbox from './outbox'
  * change is never sent again.
  */
 export function noteTaken(change: QueuedChange, madeId?: Id, { isUrgent = true, isTaken = true } = {}) {
-  const former = formerId(change, madeId)
-  const renamed = learnId(change, former, madeId)
-  const waiting = outbox.edited(each => (each.id === change.id ? undefined : afterIt(renamed(each), change, madeId)))
-  const learnt = former ? outbox.learnt().map(each => withNewId(each, renamed)) : outbox.learnt()
+  const oldId = oldIdOf(change, madeId)
+  for (const name of [change.tempId, oldId]) if (madeId && name) callFromNowOn(change.dataType, name, madeId)
+  const waiting = outbox.edited(each => (each.id === change.id ? undefined : afterIt(each, change, madeId)))
+  const learnt = oldId ? outbox.learnt().map(each => learntWithNewId(each, change, madeId)) : outbox.learnt()
   const taken = learntFrom(change, madeId, isTaken)
   draftsBack(change.id) // only forgets them: nobody wants them back any more
   void outbox.writeDown([
     ...waiting.entries,
     outbox.takenOut(change), // also when its user has signed out meanwhile, and it isn't among those that wait
-    ...(former ? learnt.filter(isNamedAnew).map(asEntry) : []),
+    ...(oldId ? learnt.filter(isRenamed).map(asEntry) : []),
     ...(signedInUser() === undefined ? [] : [asEntry(taken)]), // who has signed out leaves no texts here
   ])
   outbox.become({ changes: waiting.changes, learnt: [...learnt, taken] }, isUrgent)
 }
-const isNamedAnew = (each: Learnt, i: number) => each !== outbox.learnt()[i]
+const isRenamed = (each: Learnt, i: number) => each !== outbox.learnt()[i]
 const asEntry = (each: Learnt): Entry => [outbox.learntKey(each), each]
 const asRemoved = (each: Learnt): Entry => [outbox.learntKey(each), undefined]
 
 /** A record that is made anew had an id, and may get another one: this is the old one, where they differ. */
-function formerId({ operation, data }: QueuedChange, madeId?: Id) {
+function oldIdOf({ operation, data }: QueuedChange, madeId?: Id) {
   const id = operation === 'create' ? (data.id as Id | undefined) : undefined
   return madeId && id && !sameId(id, madeId) ? id : undefined
 }
+/** The same change, where it is about such a record: by the new id. */
+function withNewId<T extends Layer>(each: T, taken: QueuedChange, madeId?: Id): T {
+  const oldId = oldIdOf(taken, madeId)
+  const isIts = oldId && each.dataType === taken.dataType && sameId(each.data.id, oldId)
+  return isIts ? { ...each, data: { ...each.data, id: madeId } } : each
+}
+function learntWithNewId(each: Learnt, taken: QueuedChange, madeId?: Id): Learnt {
+  const renamed = withNewId(each, taken, madeId)
+  return renamed === each || !each.sent ? renamed : { ...renamed, sent: withNewId(each.sent, taken, madeId) }
+}
 
 /** What becomes of a change that waits when another was taken; nothing, if the record that it names won't be made. */
-function afterIt(each: QueuedChange, { tempId, operation }: QueuedChange, madeId?: Id) {
+function afterIt(waiting: QueuedChange, taken: QueuedChange, madeId?: Id) {
+  const each = withNewId(waiting, taken, madeId)
+  const { tempId, operation } = taken
   if (!tempId || !tempIdsIn(each).includes(tempId)) return each
   if (madeId) return withId(each, tempId, madeId)
   return operation === 'create' ? each : undefined
-}
-
-/** From now on a record goes by the id that it got. Answers what puts that in the place of a `former` one. */
-function learnId({ dataType, tempId }: QueuedChange, former?: Id, madeId?: Id) {
-  if (madeId && tempId) callFromNowOn(dataType, tempId, madeId)
-  if (madeId && former) callFromNowOn(dataType, former, madeId)
-  const isIts = (each: Layer) => former && each.dataType === dataType && sameId(each.data.id, former)
-  return <T extends Layer>(each: T): T => (isIts(each) ? { ...each, data: { ...each.data, id: madeId } } : each)
-}
-function withNewId(each: Learnt, renamed: <T extends Layer>(each: T) => T): Learnt {
-  const known = renamed(each)
-  return known === each || !each.sent ? known : { ...known, sent: renamed(each.sent) }
 }
 
 /** What lies over the list from now on. Only what was taken is sent again, should the server lose it. */
@@ -64,6 +64,7 @@ function learntFrom(change: QueuedChange, madeId: Id | undefined, isTaken: boole
   const { id, tempId, dataType, operation, isEvent = false, createdAt, seen, former, group } = change
   const isMade = operation === 'create' && madeId
   const sent = isMade ? { ...change, data: { ...change.data, id: madeId } } : change
+  // a task that was ticked names the next one by its id now, or none where none was made
   const named = tempId ? withId(change, tempId, madeId ?? '').data : change.data
   return {
     ...{ id, dataType, operation, isEvent, createdAt, at: outbox.moment() },
@@ -95,7 +96,7 @@ export function noteRead(dataType: DataType, record: Fields, askedAt: number) {
  * A list was fetched, one's own or what a group shares: it holds all that happened before it was asked for. Answers which
  * keys its copy makes needless.
  */
-export function dropToldBy(dataType: DataType, askedAt: number, group?: Group) {
+export function dropLearntBefore(dataType: DataType, askedAt: number, group?: Group) {
   const isOld = (each: Learnt) => each.dataType === dataType && isEqual(each.group, group) && each.at <= askedAt
   const old = outbox.learnt().filter(isOld)
   outbox.become({ learnt: outbox.learnt().filter(each => !old.includes(each)) })

@@ -28,8 +28,9 @@ export function withoutOrphans(dataType: DataType, laid: Laid): Laid {
     Boolean(id) && (kind === dataType ? gone.has(String(id)) : kinds.get(kind)?.findGone(id as Id) !== undefined)
   const isOrphan = (record: Fields) => partOf.some(name => isGone(names[name]!, record[name]))
   let { records } = laid
-  for (let lost = records.filter(isOrphan); lost.length; lost = records.filter(isOrphan)) {
-    for (const record of lost) gone.set(String(record.id), record)
+  // a part may have parts itself
+  for (let orphans = records.filter(isOrphan); orphans.length; orphans = records.filter(isOrphan)) {
+    for (const record of orphans) gone.set(String(record.id), record)
     records = records.filter(record => !gone.has(String(record.id)))
   }
   return { records, gone }

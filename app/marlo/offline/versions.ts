@@ -51,10 +51,10 @@ export const versionsOf = (dataType: string, record: object) =>
  * Tells the user where to find what he had written on this device, when a newer text has taken its place unread. Of records
  * that the device didn't know before it is no news.
  */
-export function tellReplaced(type: DataType, told: readonly Fields[], before: readonly Fields[]) {
+export function tellReplaced(type: DataType, now: readonly Fields[], before: readonly Fields[]) {
   const textsOf = (record?: Fields) =>
     (listOf(record?.replaced) as Replaced[]).filter(({ deviceId }) => deviceId === getDeviceId())
-  const concerned = told.filter(record => textsOf(record).length)
+  const concerned = now.filter(record => textsOf(record).length)
   if (!concerned.length) return
   const known = new Map(before.map(record => [String(record.id), record]))
   const isReplacedNow = (record: Fields) => {

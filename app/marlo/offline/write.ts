@@ -63,13 +63,12 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
   }
   const isBatch = outbox.isBatch()
   const kept = outbox.add(queued)
-  if ((isBatch || hasToWait(queued)) && (await kept)) {
-    if (isBatch) return { state: 'queued' }
-    hurry()
-    changesWait.run()
-    return leaveToQueue(queued)
-  }
-  return sendNow(queued, kept)
+  const canWait = (isBatch || hasToWait(queued)) && (await kept) // what the device has no room for can't
+  if (!canWait) return sendNow(queued, kept)
+  if (isBatch) return { state: 'queued' } // `writeAll` wakes the queue for all of them
+  hurry()
+  changesWait.run()
+  return leaveToQueue(queued)
 }
 
 /** The call asks to sign in, and goes on then. */
@@ -78,12 +77,12 @@ async function sendSignedOut(change: QueuedChange): Promise<Outcome> {
   return isAnswered(reply) && reply.code === 0 ? { state: 'saved', data: reply.data } : { state: 'refused' }
 }
 
-/** Whether something waits that goes first. */
+/** Whether something waits that goes first: whatever else can go now, and what this one builds on. */
 const hasToWait = (change: QueuedChange) =>
   (useSyncStore().syncEnabled && due().some(each => each.id !== change.id)) ||
   outbox.changes().some(each => each.status === 'pending' && isAhead(each, change))
 
-/** Its caller waits for the answer, but not for long: then the change goes on by itself. `kept`: the device has it. */
+/** Its caller waits for the answer, but not for long: then the change goes on by itself. `kept`: the device had room. */
 function sendNow(change: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
   attended.add(change.id)
   const answered = keepBusy(change, () => attempt(change, kept)).finally(() => attended.delete(change.id))
@@ -144,6 +143,7 @@ function joinRefused(change: QueuedChange) {
   const first = itsOwn.find(each => each.status === 'failed')
   if (!first || change.isEvent) return false
   const isMade = first.operation === 'create' // so the server never had the record
+  // but for a tick that makes the next task: that is a change of its own
   const joined = itsOwn.filter(each => each.status === 'failed' || (isMade && !each.tempId))
   const isOver = change.operation === 'delete' || first.operation === 'delete'
   const isEnough = isMade || !isOver // only a record that the server has must still be deleted there
