@@ -280,8 +280,11 @@ export default defineConfig(({ isSsrBuild }) => ({
                 { name: 'firsttab', test: /pages\/index\/schedule\.vue|marlo\/(startup|platform)\// },
                 // one for the sheet in which a task is written: nobody needs it before the rows stand
                 { name: 'taskform', test: /parts\/schedule\/task-form\.vue/ },
-                // one for the other tabs, with the cards that features have there
-                { name: 'tabs', test: /pages\/index\/(apps|planning|profile)\.vue|parts\/apps-tab\// },
+                // one for the other tabs, with the cards that features have there, and for the page of all tasks
+                {
+                  name: 'tabs',
+                  test: /pages\/index\/((apps|planning|profile|todo)\.vue|parts\/todo\/)|parts\/apps-tab\//,
+                },
                 // one for what several features use, its charts apart, and one for what each has alone
                 { name: 'shared', test: id => isShared(id) && !drawing.has(id) },
                 { name: 'charts', test: isShared },

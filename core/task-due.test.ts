@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { normalizeTask, type Task } from './task'
-import { dueAt, dueDayOf, dueOn, isForToday, spanTextOf, timeOrDayOf, withSteps } from './task-due'
+import { dueAt, dueDayOf, dueOn, isForToday, openOnDays, spanTextOf, timeOrDayOf, withSteps } from './task-due'
 import type { Draft } from './value'
 
 const meeting = normalizeTask({
@@ -74,4 +74,17 @@ test('what is late stands in the list of today until it is done', () => {
     ['15:00', '15:00', ''],
     ['2天前', '昨天'],
   ])
+})
+
+test('what is open is counted for each of the coming days', () => {
+  const records = [
+    { dueDate: '2027-01-30T15:00:00', status: 0 },
+    { dueDate: '2027-01-30T15:00:00', status: 2 },
+    { dueDate: '2027-01-28T00:00:00', endDate: '2027-01-31', status: 1 },
+    { dueDate: '2027-01-28T00:00:00', endDate: null, status: 0 },
+    { dueDate: '2027-02-20T00:00:00', status: 0 },
+    { dueDate: null, status: 0 },
+  ]
+  const counts = Object.values(openOnDays(records, '2027-01-29'))
+  expect(counts).toEqual([1, 2, 1, ...Array(11).fill(0)])
 })

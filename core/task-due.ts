@@ -12,8 +12,8 @@ import {
 } from './date'
 import { remindedFrom } from './lead'
 import { movedTo } from './repeat'
-import { lastDayOf, type Subtask, type Task } from './task'
-import type { Draft } from './value'
+import { lastDayOf, type Subtask, type Task, taskStatus } from './task'
+import { type Draft, type Fields, textOf } from './value'
 
 type Due = Pick<Task, 'dueDate' | 'timeMode'>
 
@@ -34,6 +34,19 @@ export function spanTextOf(task: Due & Pick<Task, 'endDate' | 'endTime'>) {
 
 export const isDueOn = (task: Pick<Task, 'dueDate' | 'endDate'>, day: Day) =>
   task.dueDate !== '' && task.dueDate.slice(0, 10) <= day && day <= lastDayOf(task)
+
+/** How many open tasks are due on each of the next two weeks' days, of records as the server sends them. */
+export function openOnDays(records: readonly Fields[], today: Day) {
+  const counts = Object.fromEntries(Array.from({ length: 14 }, (_, i) => [addDays(today, i), 0]))
+  const days = Object.keys(counts)
+  const last = days.at(-1)!
+  for (const record of records) {
+    const task = { dueDate: textOf(record.dueDate), endDate: textOf(record.endDate) }
+    const isSoon = task.dueDate && task.dueDate.slice(0, 10) <= last && lastDayOf(task) >= today
+    if (isSoon && record.status !== taskStatus.done) for (const day of days) if (isDueOn(task, day)) counts[day]!++
+  }
+  return counts
+}
 
 /** What stands in a list of today: what is due then, and whatever is late. */
 export const isForToday = (task: Pick<Task, 'dueDate' | 'endDate' | 'completed'>, today: Day) =>

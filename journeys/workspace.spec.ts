@@ -139,3 +139,35 @@ test('a page made in a tunnel brings back its space, which another phone has del
   await expect(button(page, /路线/)).toBeVisible()
   await others.close()
 })
+
+test('a new phone shows a page, and takes a tick there, before it has all of them', async ({
+  page,
+  server,
+  context,
+  browser,
+}) => {
+  const { ask, make } = await signIn(page, server.address)
+  await make('workspace', { name: '旅行' })
+  const [space] = await ask('workspace/list')
+  await make('page', { workspaceId: space.id, title: '行李' })
+  const [{ id }] = await ask('page/list')
+  for (const content of ['雨衣', '帽子']) await make('block', { pageId: id, blockType: 'todo', content })
+  const phone = await browser.newContext({ storageState: await context.storageState() })
+  const other = await phone.newPage()
+  let come = () => {}
+  const all = new Promise<void>(resolve => (come = resolve))
+  await other.route(/\/block\/list(\?|$)/, async route => {
+    await all
+    await route.continue()
+  })
+  await other.goto(`${server.address}/#/pages/workspace/page?id=${id}`)
+  const coat = top(other).getByRole('checkbox', { name: '雨衣' })
+  await coat.click()
+  await expect(coat).toBeChecked()
+  await expect.poll(async () => JSON.stringify(await ask('block/list'))).toContain('"isChecked":true')
+  await make('block', { pageId: id, blockType: 'todo', content: '地图' })
+  come()
+  await expect(top(other).getByRole('checkbox')).toHaveCount(3)
+  await expect(coat).toBeChecked()
+  await phone.close()
+})

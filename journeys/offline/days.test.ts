@@ -136,7 +136,7 @@ async function open(one: Device, session: Parameters<Awaited<ReturnType<Device['
     record && words(kinds[type]!.texts || kinds[type]!.sees).map(name => record[name])
   const look = (type: string) => {
     const { texts, sees, names = {} } = kinds[type]!
-    return usesOf(type).list.map(record => ({
+    const records = usesOf(type).list.map(record => ({
       ...Object.fromEntries(words(`${texts} ${sees}`).map(name => [name, record[name]])),
       ...Object.fromEntries(
         Object.entries(names).map(([name, other]) => [
@@ -145,6 +145,8 @@ async function open(one: Device, session: Parameters<Awaited<ReturnType<Device['
         ]),
       ),
     }))
+    // check-ins stand on a calendar, whichever was made first
+    return type === 'habitCheckIn' ? records.map(record => JSON.stringify(record)).sort() : records
   }
   return {
     ...app,

@@ -30,10 +30,13 @@ export async function watchScreen([tap, end]) {
     node.nodeType === Node.ELEMENT_NODE
       ? !node.closest('.van-overlay, .van-popup')
       : node.nodeType === Node.TEXT_NODE && node.textContent
+  /** What was taken out stood behind this, where nobody saw it. */
+  const isBelow = sibling => sibling?.getBoundingClientRect?.().bottom >= innerHeight
   const changes = new MutationObserver(records => {
-    for (const { target, addedNodes, removedNodes } of records) {
+    for (const { target, addedNodes, removedNodes, previousSibling } of records) {
       touched.push(...[...addedNodes].filter(isSeen))
-      if (!addedNodes.length && (!removedNodes.length || [...removedNodes].some(isSeen))) touched.push(target)
+      if (!addedNodes.length && (!removedNodes.length || ([...removedNodes].some(isSeen) && !isBelow(previousSibling))))
+        touched.push(target)
     }
     if (isDue) return
     isDue = true

@@ -19,7 +19,7 @@ export interface Copy {
   /** The ids of those that it told of before, and no longer: they are still being written to here. */
   untold?: readonly string[]
   /** Of a long one, what the start page's first script finds. */
-  beginning?: readonly unknown[] | undefined
+  beginning?: object | undefined
 }
 interface Part {
   name: string

@@ -8,6 +8,12 @@ import { userChanged } from '@/marlo/seams'
 
 export type Reply = Promise<Envelope | false>
 
+/** What stands in for a long list until all of it is there: its first rows, and what its main page tells of the others. */
+export interface Beginning {
+  list: readonly Fields[]
+  [figure: string]: unknown
+}
+
 /** What a store says of its kind. */
 export interface Kind<Item> {
   dataType: DataType
@@ -20,10 +26,10 @@ export interface Kind<Item> {
   cacheKey?: string
   /** What a new user finds: stands there until the server has told his own. */
   firsts?: readonly object[]
-  /** Of thousands of records, as the server sends them, those that the main page begins with. */
-  begin?(records: readonly Fields[]): readonly Fields[]
+  /** What the main page begins with, of thousands of records as the server sends them. */
+  begin?(records: readonly Fields[]): Beginning
   /** The same, where the start page's first script has found it before any other script came. */
-  early?(): Promise<readonly Fields[]>
+  early?(): Promise<Beginning>
   tempPrefix?: string
   /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
   names?: readonly (readonly (keyof Item & string)[])[]
@@ -51,6 +57,11 @@ export interface KnownKind {
   read(): readonly object[]
   /** Resolves when the device's copy has been read. */
   opened(): Promise<void> | undefined
+  /**
+   * Shows these in place of the list, where neither the device nor the server has told it yet: somebody looks at one page of
+   * a space long before all of them have come. Answers whether it did.
+   */
+  begin(records: readonly Fields[]): Promise<boolean>
   /** Nobody answered when it was last asked for: what is new in it was never told. */
   isBehind(): boolean
   /** Fetches it, or takes what the device holds; `false` when neither is to be had. */

@@ -5,7 +5,7 @@ import { signedInUser } from '@/marlo/session/session'
 import { drawn } from '@/phone/drawn'
 import { inSlices } from '@/phone/slices'
 import { deviceCopy } from './copies'
-import type { Kind } from './kinds'
+import type { Beginning, Kind } from './kinds'
 import type { ShownList } from './list-shown'
 import * as outbox from './outbox'
 
@@ -17,7 +17,7 @@ export const recordsIn = (rows: readonly unknown[]) => (rows.every(isRecord) ? r
 /** `isLeft`: someone else has signed in, whom the list doesn't concern. */
 export function openedList<Clean extends { id: Id }>(
   kind: Kind<Clean>,
-  { told, beginning, isBeginning, setTold, isWhole, clean }: ShownList<Clean>,
+  { told, beginning, isBeginning, setTold, isWhole, learnt, waiting, clean }: ShownList<Clean>,
   isLeft: () => boolean,
 ) {
   /** Up to which change of its kind the list holds; 0 where that isn't known. */
@@ -34,7 +34,7 @@ export function openedList<Clean extends { id: Id }>(
   }
 
   /** What each long list begins with: looked for once, however often the same list is written and told. */
-  const beginnings = new WeakMap<readonly Fields[], readonly Fields[]>()
+  const beginnings = new WeakMap<readonly Fields[], Beginning>()
   function beginningOf(rows: readonly Fields[]) {
     if (!kind.begin || rows.length < 100) return
     const known = beginnings.get(rows) ?? kind.begin(rows)
@@ -42,10 +42,12 @@ export function openedList<Clean extends { id: Id }>(
     return known
   }
   const showsNothing = () => !isKnown.value && !isBeginning.value && !isLeft()
-  async function showBeginning(rows: readonly Fields[] = []) {
-    if (!rows.length || !showsNothing()) return
-    beginning.value = rows
+  async function showBeginning({ list, ...figures }: Beginning = { list: [] }) {
+    if (!list.length || !showsNothing()) return false
+    const isTouched = learnt.value.length + waiting.value.length > 0 // the figures don't know of that
+    beginning.value = { list, ...(!isTouched && figures) }
     await drawn()
+    return true
   }
   /** A long list shows its first rows before the rest is worked through, which holds up nobody. */
   async function prepare(all: readonly Fields[]) {
@@ -63,8 +65,8 @@ export function openedList<Clean extends { id: Id }>(
   })
   async function readCopy() {
     if (kind.early) {
-      const [rows] = await Promise.all([kind.early(), outbox.opened()])
-      await showBeginning(rows)
+      const [found] = await Promise.all([kind.early(), outbox.opened()])
+      await showBeginning(found)
     }
     const [found] = await Promise.all([copy.read(), outbox.opened()])
     const rows = recordsIn(found?.records ?? [])
@@ -107,6 +109,7 @@ export function openedList<Clean extends { id: Id }>(
     isKnown,
     replace,
     prepare,
+    showBeginning,
     needless,
     save: copy.save,
     open,

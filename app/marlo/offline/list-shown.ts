@@ -6,7 +6,7 @@ import { isByHand, newestFirst } from '#core/kinds'
 import { type Fields, fieldsOf, type Id } from '#core/value'
 import { ofKind } from '@/marlo/store/kind-of-record'
 import { presentId } from './ids'
-import type { Kind } from './kinds'
+import type { Beginning, Kind } from './kinds'
 import * as outbox from './outbox'
 import { withCopies, withoutOrphans } from './ties'
 
@@ -19,7 +19,7 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** As the server last told them. */
   const told = shallowRef<readonly Fields[]>([])
   /** What a long list begins with stands in for it until the rest has been worked through. */
-  const beginning = shallowRef<readonly Fields[]>()
+  const beginning = shallowRef<Beginning>()
   /** There is more, which nobody has seen yet. */
   const isBeginning = computed(() => beginning.value !== undefined)
   function setTold(rows: readonly Fields[]) {
@@ -59,7 +59,7 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const gone = new Map(deleted)
     return { records: layChanges(before, layers, { ...overlay, gone }), gone }
   }
-  const withLearnt = computed(() => lay(beginning.value ?? told.value, learnt.value))
+  const withLearnt = computed(() => lay(beginning.value?.list ?? told.value, learnt.value))
   /** As the server has them, without what waits here. */
   const onServer = computed(() => withLearnt.value.records)
   const shown = computed(() => withoutOrphans(dataType, lay(onServer.value, waiting.value, withLearnt.value.gone)))

@@ -67,7 +67,7 @@ test('news join the list, which the device keeps together with what it knows of'
 
 test('on a new device the first rows of a long list show before the rest, and nobody takes them for all', async () => {
   const data = Array.from({ length: 300 }, (_, id) => record(id))
-  const begin = (rows: readonly Fields[]) => rows.slice(0, 2)
+  const begin = (rows: readonly Fields[]) => ({ list: rows.slice(0, 2) })
   // the second device was told them by the start page's first script
   for (const more of [{ begin }, { begin, early: async () => begin(data) }]) {
     const memos = open(more)

@@ -3,7 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { addDays, toDateString, toDateTimeString } from '#core/date'
 import { followTick } from '#core/repeat'
 import { buildTaskPayload, firstDue, lastDayOf, normalizeTask, type Task, taskStatus } from '#core/task'
-import { isDueOn, withSteps } from '#core/task-due'
+import { isDueOn, openOnDays, withSteps } from '#core/task-due'
 import type { Fields, Id } from '#core/value'
 import { fieldsOf, percentOf, rowsOf, textOf, toNumber } from '#core/value'
 import { TaskApi } from '@/marlo/api/tallora/task'
@@ -25,8 +25,6 @@ const dueDay = (task: Task) => task.dueDate.slice(0, 10)
 const isTick = (data: Fields) => Object.keys(data).every(key => ['id', 'status', 'next'].includes(key))
 
 export const useTodoStore = defineStore('todo', () => {
-  /** What is left for today and isn't shown yet, as the server told a device that holds no list. */
-  const unseenToday = shallowRef<{ tasks: number; lessons: number }>()
   const tasks = offlineRecords<Task>({
     dataType: 'task',
     calls: {
@@ -41,16 +39,10 @@ export const useTodoStore = defineStore('todo', () => {
     },
     payload: buildTaskPayload,
     normalize: normalizeTask,
-    begin: firstDue,
+    begin: records => ({ list: firstDue(records), openOn: openOnDays(records, today.value) }),
     async early() {
       const found = await takeBeginning(storedToken())
-      const rows = rowsOf(found).map(fieldsOf)
-      const { tasksToday, lessonsToday } = fieldsOf(found)
-      if (tasksToday !== undefined) {
-        const shown = rows.filter(row => isDueOn(normalizeTask(row), today.value)).length
-        unseenToday.value = { tasks: toNumber(tasksToday) - shown, lessons: toNumber(lessonsToday) }
-      }
-      return rows
+      return { ...fieldsOf(found), list: rowsOf(found).map(fieldsOf) }
     },
     cacheKey: 'tallora-todo-cache',
     names: [
@@ -81,6 +73,17 @@ export const useTodoStore = defineStore('todo', () => {
       if (operation === 'update' && data.status === taskStatus.done)
         void automationService.triggerTaskCompleted(id, extra)
     },
+  })
+  /** What is left for today beside what shows, as the device's copy says or, where there is none, the server. */
+  const unseenToday = computed<{ tasks?: number; lessons?: number }>(before => {
+    const begun = tasks.beginning.value
+    if (!begun) return (tasks.isKnown.value && before) || {}
+    const { openOn, tasksToday = fieldsOf(openOn)[today.value], lessonsToday } = begun as Fields
+    const shown = begun.list.filter(row => isDueOn(normalizeTask(row), today.value)).length
+    return {
+      ...(tasksToday !== undefined && { tasks: toNumber(tasksToday) - shown }),
+      ...(lessonsToday !== undefined && { lessons: toNumber(lessonsToday) }),
+    }
   })
   const order = shallowRef<(a: Task, b: Task) => number>()
   const taskList = computed(() => (order.value ? [...tasks.list.value].sort(order.value) : tasks.list.value))

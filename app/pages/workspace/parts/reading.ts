@@ -1,13 +1,16 @@
 import { computed, shallowRef } from 'vue'
-import { isTempId, verdict } from '#core/change'
+import { type DataType, isTempId, verdict } from '#core/change'
 import { isOwn } from '#core/rights'
 import { type Envelope, fieldsOf, type Id, isOk, rowsOf } from '#core/value'
+import { type KnownKind, kindOf } from '@/marlo/offline/kinds'
 import { useGuardedPage } from '@/marlo/page/guarded'
 import type { CallOptions } from '@/marlo/request'
 import { useWorkspaceStore } from '@/marlo/store/workspace'
 
 type Ask = (id: Id, options: CallOptions) => Promise<Envelope | false>
 interface Source<Whole, Part> {
+  /** Of what is opened, and of its parts. */
+  kinds: [DataType, DataType]
   /** Among the user's own. */
   find(id: Id): Whole | undefined
   partsOf(id: Id): readonly Part[]
@@ -31,16 +34,26 @@ export function useReading<Whole extends { id: Id }, Part>(id: Id, source: Sourc
   const { state, reload } = useGuardedPage(async () => {
     if (!id) return true
     const turn = ++latest
-    const isOpened = await useWorkspaceStore().openAll()
-    if (own.value) return isOpened || isTempId(own.value.id) // nobody else can have written on it
-    const options = { silent: true, timeout: 10_000 }
-    const [whole, parts] = await Promise.all([source.askWhole(id, options), source.askParts(id, options)])
-    if (turn !== latest) return
-    const isGone = whole && whole.code === verdict.gone
-    if (isGone) others.value = undefined
-    if (!isOk(whole) || !isOk(parts)) return isGone
-    others.value = { whole: source.whole(whole.data), parts: rowsOf(parts.data).map(source.part) }
-    return true
+    const [wholes, itsParts] = (await Promise.all(source.kinds.map(kindOf))) as [KnownKind, KnownKind]
+    let isBegun = false
+    if (!own.value) {
+      const options = { silent: true, timeout: 10_000 }
+      const [whole, parts] = await Promise.all([source.askWhole(id, options), source.askParts(id, options)])
+      if (turn !== latest) return
+      const isGone = whole && whole.code === verdict.gone
+      if (isGone) others.value = undefined
+      if (!isOk(whole) || !isOk(parts)) return isGone
+      const [record, rows] = [fieldsOf(whole.data), rowsOf(parts.data).map(fieldsOf)]
+      if (!isOwn(record)) {
+        others.value = { whole: source.whole(record), parts: rows.map(source.part) }
+        return true
+      }
+      // a new phone has one page long before it has all of them
+      await itsParts.begin(rows)
+      isBegun = await wholes.begin([record])
+    }
+    const opening = useWorkspaceStore().openAll()
+    return isBegun || (await opening) || isTempId(own.value?.id) // nobody else can have written on that
   }, guarded)
 
   const whole = computed(() => own.value ?? others.value?.whole)

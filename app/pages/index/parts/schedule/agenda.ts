@@ -59,8 +59,8 @@ export function useAgenda() {
   })
   const leftToday = computed(() => {
     const { isKnown, unseenToday } = useTodoStore()
-    const unseen = isKnown ? 0 : unseenToday?.tasks
-    const lessons = useScheduleStore().isKnown ? coursesOn(today.value) : unseenToday?.lessons
+    const unseen = isKnown ? 0 : unseenToday.tasks
+    const lessons = useScheduleStore().isKnown ? coursesOn(today.value) : unseenToday.lessons
     if (unseen === undefined || lessons === undefined) return undefined
     return unseen + lessons + openTasks.value.filter(task => isOn(task, today.value)).length
   })
