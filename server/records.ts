@@ -23,15 +23,16 @@ export class Records<S extends Shape> extends ForDevices<S> {
   /** A record as the app gets it, with what its kind `tells` beside its fields. */
   private answerOf(owner: Owner, row: Row<S>) {
     const { tells, shared } = this.options
+    // one's own record has no `sharedAs`; among others' records it says `null` there
     const isOwn = !row.sharedAs
-    const isAmongOthers = row.sharedAs !== undefined // there one's own says `null`
+    const isAmongOthers = row.sharedAs !== undefined
     return { ...row, ...(isOwn && tells?.(owner, row)), ...(isAmongOthers && shared?.tells?.(owner, row)) }
   }
   private *answersOf(owner: Owner, rows: Iterable<Row<S>>) {
     for (const row of rows) yield this.answerOf(owner, row)
   }
 
-  /** Of what matches the reader's own and the house's, and of all others' the newest. */
+  /** All that matches of the reader's own records and the house's, and the newest that match of everybody else's. */
   private newest(reader: Owner, matching: Sql) {
     const newest = sql`SELECT id FROM ${this.table} WHERE ${this.visible({ reader }, false)} AND ${matching}
       ORDER BY id DESC LIMIT ${mostListed}`
@@ -112,7 +113,7 @@ export function records<const S extends Shape>(kind: string, fields: S, options:
   // a module that is edited while the server runs declares its kinds again
   if (kinds.has(kind) && !import.meta.hot) throw new Error(`Two kinds of records are called "${kind}"`)
   checkFields(kind, fields, options.offline === true)
-  // of some fields core/kinds says that people write them: devices have to know it, too
+  // which further fields people write by hand stands in core/kinds, since devices have to know it, too
   const { byHand = [] } = declaredKinds.get(kind) ?? {}
   const shape = { ...fields, ...Object.fromEntries(byHand.map(name => [name, fields[name]!.byHand])) }
   const declared = new Records(kind, shape, options)

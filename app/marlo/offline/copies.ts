@@ -1,7 +1,7 @@
 // Copies of lists on the device: there at once and without a network, corrected by the server.
 import { type Ref, watch } from 'vue'
 import { listKeys } from '#core/storage-keys'
-import { fieldsOf, idOf, listOf, toNumber } from '#core/value'
+import { type Fields, fieldsOf, idOf, listOf, toNumber } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
 import { followUser } from '@/marlo/session/device'
@@ -72,7 +72,7 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
   let parts: readonly Part[] = []
   /** The list that is cut into these: as long as nothing changes in it, it isn't gone through again. */
   let whole: readonly unknown[] | undefined
-  /** The device's, when this window last saw it. */
+  /** Of the copy that stood on the device when this window last saw it. */
   let version = 0
 
   async function read(): Promise<Copy | undefined> {
@@ -91,31 +91,32 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
     return { records: whole, version, ...(untold.length && { untold }) }
   }
 
+  /** What has to be written where `head` stands now. A newer list that another window has written meanwhile stays. */
+  function* entriesOf(copy: Copy, head: Fields, [headAt, partAt]: ReturnType<typeof listKeys>): Iterable<Entry> {
+    const found = toNumber(head.version)
+    const isNewer = found > copy.version && found !== version
+    version = isNewer ? found : copy.version
+    if (isNewer) return
+    const old = new Set(listOf(head.parts).map(String))
+    for (const { name, records } of parts) if (!old.delete(name)) yield [partAt + name, records]
+    for (const name of old) yield [partAt + name, undefined]
+    const { untold, beginning } = copy
+    yield [headAt, { version, writtenAt: Date.now(), parts: parts.map(({ name }) => name), untold, beginning }]
+  }
   async function write() {
     // another window let someone else in, or this user out: nothing of what was here is left behind
     if (followUser() || signedInUser() === undefined) return
     const copy = state()
     if (!copy) return
     const needless = [...(copy.needless ?? [])]
-    const [headAt, partAt] = listKeys(lastUser() ?? '', key)
+    const places = listKeys(lastUser() ?? '', key)
     if (copy.records !== whole) parts = cut(copy.records, parts)
     whole = copy.records
-    /** What has to be written where this head stands: another window may have written a newer list meanwhile. */
-    function* changes(head: unknown): Iterable<Entry> {
-      for (const key of needless) yield [key, undefined]
-      const present = fieldsOf(head)
-      const theirs = toNumber(present.version)
-      const isNewer = theirs > copy!.version && theirs !== version // another window's
-      version = isNewer ? theirs : copy!.version
-      if (isNewer) return
-      const there = new Set(listOf(present.parts).map(String))
-      for (const { name, records } of parts) if (!there.delete(name)) yield [partAt + name, records]
-      for (const name of there) yield [partAt + name, undefined]
-      const { untold, beginning } = copy!
-      yield [headAt, { version, writtenAt: Date.now(), parts: parts.map(({ name }) => name), untold, beginning }]
-    }
     try {
-      await kept.change(headAt, changes)
+      await kept.change(places[0], function* (head) {
+        for (const each of needless) yield [each, undefined]
+        yield* entriesOf(copy, fieldsOf(head), places)
+      })
       for (const key of needless) copy.needless?.delete(key)
     } catch (error) {
       if (isFull(error)) tellFull()

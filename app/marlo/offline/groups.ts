@@ -143,8 +143,9 @@ function groupsOf(type: GroupType) {
     const people = new Set(member.map(({ userId }) => String(userId)))
     // who leaves takes along what he shared
     const isHere = ({ userId }: Fields) => userId === undefined || people.has(String(userId))
-    const left = (parts: Known['parts']) => Object.entries(parts).map(([part, rows]) => [part, rows.filter(isHere)])
-    if (people.size) change(id, ({ parts }) => ({ parts: Object.fromEntries(left(parts)) }))
+    const remaining = (parts: Known['parts']) =>
+      Object.entries(parts).map(([part, rows]) => [part, rows.filter(isHere)])
+    if (people.size) change(id, ({ parts }) => ({ parts: Object.fromEntries(remaining(parts)) }))
     return isThere
   }
   /** Its people; the user reads which of them he is. */

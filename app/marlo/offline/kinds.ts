@@ -54,6 +54,7 @@ export interface KnownKind {
     update: (data: Fields, options: CallOptions) => Reply
     delete: (id: Id, options: CallOptions) => Reply
   }
+  /** The list as it is shown. */
   read(): readonly object[]
   /** Resolves when the device's copy has been read. */
   opened(): Promise<void> | undefined

@@ -38,7 +38,7 @@ export function fetchedList<Clean extends { id: Id }>(
 ) {
   type Item = Clean & SyncState
   const loading = ref(false)
-  /** The list could not be had, and the device holds none. */
+  /** The server refused the list; or nobody answered, and the device holds none. */
   const failed = ref(false)
   /** Nobody answered when it was last asked for. */
   let isBehind = false
@@ -94,7 +94,7 @@ export function fetchedList<Clean extends { id: Id }>(
       const question = questionFor(asked)
       const each = (record: unknown) => isRecord(record) && clean(record)
       const how = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, each, ...options }
-      const caughtUp = outbox.catchUp()
+      const caughtUp = outbox.catchUp() // another window may have sent some of what waits
       const reply = await ask(question, how, caughtUp)
       if (reply === undefined) return list.value
       if (isLatest()) running = undefined // who asks from now on wants to know more
@@ -116,8 +116,8 @@ export function fetchedList<Clean extends { id: Id }>(
   }
 
   /**
-   * Of the whole list only what is new is asked for, where it is known how old ours is. Else all of it: `since` then only
-   * asks whether the server has lost anything.
+   * Of the whole list only what is new is asked for, where it is known how old ours is. Else `all` of it, and `since` is only
+   * there for the server to tell whether it has lost anything.
    */
   function questionFor(asked: Fields): Fields {
     const since = isWhole() && !Object.keys(asked).length ? upTo() : 0
@@ -175,7 +175,7 @@ export function fetchedList<Clean extends { id: Id }>(
   /** Fetches the same list anew, quietly. Answers whether the server told it. */
   async function refresh() {
     const before = answers
-    await startList('', query.value, { silent: true })
+    await startList('', query.value, { silent: true }) // '' is no query: nobody who asks meanwhile joins this
     return answers > before
   }
   /** Whether the server has a record after all, in the list or made again; nothing, when nobody answers. */

@@ -20,7 +20,7 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const told = shallowRef<readonly Fields[]>([])
   /** What a long list begins with stands in for it until the rest has been worked through. */
   const beginning = shallowRef<Beginning>()
-  /** There is more, which nobody has seen yet. */
+  /** Only that shows: there is more. */
   const isBeginning = computed(() => beginning.value !== undefined)
   function setTold(rows: readonly Fields[]) {
     told.value = rows
@@ -33,11 +33,14 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** Whether a record that is made now belongs into a list that was asked for like this. */
   const admits = (record: Fields) => {
     const { pageNo = 1, pageSize: _size, ...filters } = query.value
-    const isMissing = ([key, value]: [string, unknown]) => key in record && String(record[key]) !== String(value)
-    return Number(pageNo) === 1 && !Object.entries(filters).some(isMissing)
+    const differs = ([key, value]: [string, unknown]) => key in record && String(record[key]) !== String(value)
+    return Number(pageNo) === 1 && !Object.entries(filters).some(differs)
   }
 
-  /** What was done to this kind. Stays the same as long as nothing happens to it. */
+  /**
+   * What was done to this kind. A record that was read since (`isRead`) shows as it was read. Stays the same as long as nothing
+   * happens to the kind.
+   */
   const layersOf = (part: 'learnt' | 'changes') =>
     computed<readonly Layer[]>(before => {
       const layers = outbox.shown.value[part].filter(layer => layer.dataType === dataType && !('isRead' in layer))
@@ -69,7 +72,7 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
   function clean(record: Fields) {
     const known = cleaned.get(record)
     if (known) return known
-    const item = ofKind(dataType, kind.normalize(record) as Item) // which leaves the marks where they are
+    const item = ofKind(dataType, kind.normalize(record) as Item) // which leaves `syncState` as it is
     cleaned.set(record, item)
     return item
   }
@@ -85,7 +88,7 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
     }
     return records
   })
-  /** The record as it is now; a page may still know it by its temporary id. What is being written has none yet. */
+  /** The record as it is now; a page may still know it by its temporary id. In a form for a new one it has none yet. */
   const find = (id: Id) =>
     id === '' ? undefined : (byId.value.get(String(id)) ?? byId.value.get(String(presentId(dataType, id))))
   /** One that was deleted here, as it was. */

@@ -2,7 +2,7 @@
 import { useSyncStore } from '@/marlo/store/sync'
 import { networkType } from '@/phone/network'
 
-/** Asked each time: of a gap that was short enough no browser tells the end. */
+/** Asked each time: when the network was gone for a moment only, browsers don't tell that it is back. */
 export async function isOffline() {
   try {
     const isNone = (await networkType()) === 'none'

@@ -12,7 +12,7 @@ const lists = {
   tallora_sent_changes: 'pending',
   tallora_failed_changes: 'failed',
 } as const
-const calls = 'offline_queue'
+const firstQueue = 'offline_queue'
 const ids = 'tallora_temp_ids'
 
 /** An operation of the first queue, as a change. What was done by then, or is no record's, becomes none. */
@@ -42,7 +42,7 @@ function waiting(user: Id): Entry[] {
   const old: QueuedChange[] = Object.entries(lists).flatMap(([key, status]) =>
     listOf(storage.get(key)).map(change => ({ ...(change as QueuedChange), status })),
   )
-  old.push(...listOf(parseJson(storage.get(calls))).flatMap(operation => changeOf(operation) ?? []))
+  old.push(...listOf(parseJson(storage.get(firstQueue))).flatMap(operation => changeOf(operation) ?? []))
   const known = storage.get(ids)
   return old.map(change => {
     const id = isRecord(known) ? known[recordOf(change)] : undefined
@@ -89,7 +89,7 @@ export function takeOver(user: Id) {
 /** Nothing leaves its old place before it stands in the new one. */
 async function move(user: Id) {
   const keys = storage.keys()
-  const queues = [...Object.keys(lists), calls, ids].filter(key => keys.includes(key))
+  const queues = [...Object.keys(lists), firstQueue, ids].filter(key => keys.includes(key))
   const others = keys
     .map((key): Entry => [key, isCache(key) || ownName.test(key) ? storage.get(key) : undefined])
     .filter(([key, value]) => value && (ownName.test(key) || takenName.test(key) || isList(key, value)))

@@ -35,7 +35,7 @@ interface Outbox {
 }
 
 let owner: Id | undefined
-/** Where a change that waits stands on the device, and where what was learnt does. */
+/** Where a change that waits stands on the device, and where what was learnt does: that begins with `news:`. */
 export const keyOf = ({ userId, id }: QueuedChange) => outboxKeys(userId ?? '')[0] + id
 export const learntKey = ({ id }: Learnt) => outboxKeys(owner ?? '')[1] + id
 
@@ -79,7 +79,7 @@ export function become(next: Partial<Outbox>, isUrgent = true) {
 export const changes = () => now.changes
 export const learnt = () => now.learnt
 
-/** Changes that stand on the device, and those that this window has taken out there: another may still have them. */
+/** Changes that stand on the device, and those that this window took out there: another one may write them down again. */
 const stored = new Set<string>()
 const removed = new Set<string>()
 /** Writes to the device. Answers whether there was room. */

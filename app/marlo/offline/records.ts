@@ -7,12 +7,12 @@ import { isOwn } from '#core/rights'
 import { type Draft, type Fields, fieldsOf, groupBy, type Id, isRecord, sameId, toNumber } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
-import { addedTo, changedIn, madeOf } from './drafts'
 import { type Kind, type KnownKind, kinds } from './kinds'
 import { fetchedList } from './list-fetched'
 import { openedList } from './list-opened'
 import { shownList } from './list-shown'
 import * as outbox from './outbox'
+import { addedTo, changedIn, madeOf } from './payloads'
 import { noteRead } from './taken'
 import { keepVersion } from './versions'
 import { write } from './write'
@@ -74,24 +74,24 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     if (added) return added
     const outcome = await write({ dataType, operation: 'create', data, tempId })
     if (outcome.state === 'refused') return null
-    // one answer is enough to show it
+    // it shows already: what the server added to it may come later
     if (outcome.state === 'saved') void read(tempId, { silent: true })
     return find(tempId) ?? clean({ ...data, id: tempId })
   })
 
   /**
    * By which id a change names its record. All changes of a record name it alike, or they wouldn't go out in order: as long
-   * as the one that makes it waits, by the temporary id, and then by the server's. A record that is made anew had one
-   * before, and keeps to that.
+   * as the one that makes it waits, by the temporary id, and then by the server's. A record that is made anew keeps the
+   * server's id that it had.
    */
   function idForChange(id: Id): Id {
-    const { tempId, id: known = id } = fieldsOf(find(id) ?? deleted(id))
+    const { tempId, id: known = id } = fieldsOf(find(id) ?? beforeDeletion(id))
     const makes = (change: Layer) => change.tempId === tempId && !sameId(change.data.id, known)
     const isMaking = isTempId(tempId) && waiting.value.some(makes)
     return isMaking ? tempId : (known as Id)
   }
-  /** One that was deleted here, and may still be open in a form. */
-  function deleted(id: Id) {
+  /** A form may still be open over a record whose deletion waits here: as the server has it, or as it will be made. */
+  function beforeDeletion(id: Id) {
     const made = waiting.value.filter(({ operation }) => operation === 'create')
     const records = [...onServer.value, ...made.map(({ data, tempId }): Fields => ({ ...data, tempId }))]
     return records.find(record => sameId(record.id, id) || record.tempId === id)
@@ -162,7 +162,10 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const changesOf = computed(
     () => new Map(groupBy([...learnt.value, ...waiting.value], layer => recordOf(layer as Change))),
   )
-  /** In which version the fields were seen over which a text of one's own lies: it hides what others wrote there since. */
+  /**
+   * A text that was written here hides what others have written in its field since. Who deletes the record hasn't read that:
+   * so the server is told which version of such fields he had seen.
+   */
   function seenFieldsOf({ id, tempId }: Fields) {
     const seenFields: Record<string, string> = {}
     for (const { data, seen } of [tempId, id].flatMap(name => changesOf.value.get(String(name)) ?? []))

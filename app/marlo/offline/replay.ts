@@ -8,13 +8,13 @@ import { isUploaded, uploadFiles } from './files'
 import { kindOf } from './kinds'
 import * as outbox from './outbox'
 import { most } from './together'
-import { drop, finish, isLost, keepRefused, mend } from './verdicts'
+import { drop, finish, isWithdrawn, keepRefused, mend } from './verdicts'
 import { attended } from './write'
 
 export interface Result {
   change: QueuedChange
   reply: Envelope
-  isLost: boolean
+  isWithdrawn: boolean
 }
 
 /** Nothing can be sent now: pages say so of each change, unless its caller still waits for the outcome. */
@@ -33,7 +33,7 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
   let isUnanswered = false
   const hear: Hear = async (sent, reply, isItsOwn) => {
     if (isAnswered(reply)) {
-      results.push({ change: sent, reply: await judge(sent, reply), isLost: isLost(sent, reply) })
+      results.push({ change: sent, reply: await judge(sent, reply), isWithdrawn: isWithdrawn(sent, reply) })
       return
     }
     isUnanswered = true
@@ -89,7 +89,7 @@ async function send(changes: readonly QueuedChange[], hear: Hear) {
 /** What came before it in the parcel may have got its id by now. */
 function withLatestIds(change: QueuedChange): QueuedChange {
   const latest = outbox.changes().find(({ id }) => id === change.id)
-  return latest ? { ...withKnownIds({ ...change, data: latest.data }), status: change.status } : change
+  return latest ? withKnownIds({ ...change, data: latest.data }) : change
 }
 
 /** Answers a success also where the device mended it by itself: nothing is left for the user to do. */

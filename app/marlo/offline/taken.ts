@@ -56,7 +56,7 @@ function afterIt(waiting: QueuedChange, taken: QueuedChange, madeId?: Id) {
   const { tempId, operation } = taken
   if (!tempId || !tempIdsIn(each).includes(tempId)) return each
   if (madeId) return withId(each, tempId, madeId)
-  return operation === 'create' ? each : undefined
+  return operation === 'create' ? each : undefined // a ticked task may have made no next one
 }
 
 /** What lies over the list from now on. Only what was taken is sent again, should the server lose it. */
@@ -86,8 +86,8 @@ export function noteRead(dataType: DataType, record: Fields, askedAt: number) {
   const read: Learnt = { id: newId('read_'), dataType, operation: 'read', data: record, at: askedAt }
   // what was taken may have to be sent again
   const taken = old.filter(({ sent }) => sent).map(each => ({ ...each, isRead: true }))
-  const gone = old.filter(({ sent }) => !sent)
-  void outbox.writeDown([...gone.map(asRemoved), ...[...taken, read].map(asEntry)])
+  const needless = old.filter(({ sent }) => !sent)
+  void outbox.writeDown([...needless.map(asRemoved), ...[...taken, read].map(asEntry)])
   const others = learnt.filter(each => !old.includes(each))
   outbox.become({ learnt: [...others, ...taken, read].sort((a, b) => a.at - b.at) })
 }

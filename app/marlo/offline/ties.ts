@@ -48,9 +48,10 @@ function lookUpOnce(kind: string, field: string) {
   }
 }
 
-/** Gives the records of a list the names that they repeat of others as these are now. */
+/** Some records repeat what another one says, an expense its category's name: in a list they repeat what that says now. */
 export function withCopies(dataType: DataType) {
   const { names = {}, copies = {} } = declaredKinds.get(dataType) ?? {}
+  // an expense's: { copy: 'categoryName', name: 'categoryId', field: 'name', kind: 'accountCategory' }
   const ties = Object.entries(copies).map(([copy, [name, field]]) => ({ copy, name, field, kind: names[name]! }))
   for (const { kind } of ties) void kindOf(kind)
   /** The same record under the same names stays the same object. */

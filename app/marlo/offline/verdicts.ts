@@ -38,7 +38,10 @@ export function keepRefused({ id }: QueuedChange, { msg }: Envelope) {
   )
 }
 
-/** Makes a record that the server no longer has. Another device, which writes to it too, calls it by the same names. */
+/**
+ * The change that makes a record once more which the server no longer has. Its temporary id follows from the record: so two
+ * devices that do this make but one.
+ */
 export const madeAnew = (dataType: DataType, kind: KnownKind, record: Fields & { id: Id }, changes: Fields = {}) => ({
   dataType,
   operation: 'create' as const,
@@ -47,33 +50,39 @@ export const madeAnew = (dataType: DataType, kind: KnownKind, record: Fields & {
 })
 
 /** It was done to somebody else's record, which is deleted or shared no more: the user can't make it anew. */
-export const isLost = ({ group }: QueuedChange, { code }: Envelope) =>
+export const isWithdrawn = ({ group }: QueuedChange, { code }: Envelope) =>
   group !== undefined && (code === verdict.gone || code === verdict.homeless)
 
 /** What the device can do about a refusal by itself; nothing, where the user has to know. */
 export async function mend(change: QueuedChange, reply: Envelope): Promise<Outcome | undefined> {
-  const { code } = reply
-  const { dataType, operation, data } = change
+  const { dataType, data } = change
   const id = data.id as Id
   const kind = await kindOf(dataType)
-  // another device wrote something that this change didn't know of: that stays, and shows now
-  if (code === verdict.unread) {
+  // he deletes a note in which another device has just written: the note stays, and shows with that
+  if (reply.code === verdict.unread) {
     drop(change.id)
     await kind?.refresh()
     return { state: 'refused' }
   }
-  // the record is gone for good, but not what was written for it: that becomes a record of its own
-  if (code === verdict.homeless && kind && !change.group) {
+  // he wrote in a note that is in no trash any more: what he wrote becomes a note of its own
+  if (reply.code === verdict.homeless && kind && !change.group) {
     const shown = kind.find(id) ?? (await lastVersion(dataType, id))
-    const making = madeAnew(dataType, kind, { ...shown, id }, data)
-    outbox.edit(
-      each => each.id === change.id, // in its place: whatever was done later comes after it
-      ({ before: _before, ...each }) => ({ ...each, ...making, status: 'pending' }),
-    )
+    sendInstead(change, madeAnew(dataType, kind, { ...shown, id }, data))
     return { state: 'queued' }
   }
-  if (code !== verdict.gone && !isLost(change, reply)) return
-  // deleted elsewhere: so it goes here, too
-  noteTaken({ ...change, operation: 'delete', data: { id } }, undefined, { isTaken: operation === 'delete' })
-  return operation === 'delete' ? { state: 'saved', data: true } : { state: 'refused' }
+  // he ticked or deleted a task that was deleted elsewhere: it goes here, too
+  return reply.code === verdict.gone || isWithdrawn(change, reply) ? deleteHere(change) : undefined
+}
+/** It keeps its place: whatever was done later comes after it. */
+function sendInstead({ id }: QueuedChange, making: ReturnType<typeof madeAnew>) {
+  outbox.edit(
+    each => each.id === id,
+    ({ before: _before, ...each }) => ({ ...each, ...making, status: 'pending' }),
+  )
+}
+/** For who wanted to delete the record himself, that is a success. */
+function deleteHere(change: QueuedChange): Outcome {
+  const isWanted = change.operation === 'delete'
+  noteTaken({ ...change, operation: 'delete', data: { id: change.data.id } }, undefined, { isTaken: isWanted })
+  return isWanted ? { state: 'saved', data: true } : { state: 'refused' }
 }

@@ -42,13 +42,13 @@ export async function writeAll<Item>(items: readonly Item[], writeOne: (item: It
   return (await Promise.all(outcomes)).filter(Boolean).length
 }
 
-/** Why the server would refuse it: known before the user hears that it is saved. An event says nothing of its record. */
+/** Why the server would refuse it: known before the user hears that it is saved. Events hold no fields of a record. */
 export const complaintOf = ({ dataType, operation, data, isEvent }: Change) =>
   isEvent || operation === 'delete' ? undefined : complaintAbout(dataType, data, operation === 'create', timeZone())
 
 /** Shows a change at once, and sends it. Answers what became of it or, on a slow line, that it waits. */
 export async function write(change: Change & Partial<QueuedChange>): Promise<Outcome> {
-  if (followUser()) return { state: 'refused' }
+  if (followUser()) return { state: 'refused' } // someone else has signed in, through another window
   const complaint = complaintOf(change)
   if (complaint) {
     toast(complaint)
@@ -125,7 +125,7 @@ async function keepWaiting({ id }: QueuedChange, kept: Promise<boolean>): Promis
 async function judge(change: QueuedChange, reply: Envelope, isLate: boolean): Promise<Outcome> {
   if (reply.code === 0) {
     finish(change, reply, true)
-    if (isLate) void kinds.get(change.dataType)?.refresh()
+    if (isLate) void kinds.get(change.dataType)?.refresh() // nobody else reads any more what the server made of it
     return { state: 'saved', data: reply.data }
   }
   const mended = await mend(change, reply)
@@ -140,26 +140,27 @@ async function judge(change: QueuedChange, reply: Envelope, isLate: boolean): Pr
  */
 function joinRefused(change: QueuedChange) {
   const itsOwn = outbox.changes().filter(each => !each.isEvent && recordKeyOf(each) === recordKeyOf(change))
-  const first = itsOwn.find(each => each.status === 'failed')
-  if (!first || change.isEvent) return false
-  const isMade = first.operation === 'create' // so the server never had the record
+  const refused = itsOwn.find(each => each.status === 'failed')
+  if (!refused || change.isEvent) return false
+  const isUnmade = refused.operation === 'create' // the server never had the record
   // but for a tick that makes the next task: that is a change of its own
-  const joined = itsOwn.filter(each => each.status === 'failed' || (isMade && !each.tempId))
-  const isOver = change.operation === 'delete' || first.operation === 'delete'
-  const isEnough = isMade || !isOver // only a record that the server has must still be deleted there
+  const joined = itsOwn.filter(each => each.status === 'failed' || (isUnmade && !each.tempId))
+  // who deletes a record no longer wants what was refused, and who writes to it no longer wants it deleted
+  const isDropped = change.operation === 'delete' || refused.operation === 'delete'
+  const isDone = isUnmade || !isDropped // else the server has the record, and has to hear of this change
   const edited = outbox.edit(
     each => joined.includes(each),
-    each => (each === first && !isOver ? asOne(first, joined, change) : undefined),
-    isEnough ? takeDrafts(change) : [],
+    each => (each === refused && !isDropped ? asOne(refused, joined, change) : undefined),
+    isDone ? takeDrafts(change) : [],
   )
-  return isEnough && edited
+  return isDone && edited
 }
 /** The refused change with all that was done since: it waits again. */
-function asOne(first: QueuedChange, joined: readonly QueuedChange[], last: QueuedChange): QueuedChange {
+function asOne(refused: QueuedChange, joined: readonly QueuedChange[], last: QueuedChange): QueuedChange {
   const { id, ...data } = Object.assign({}, ...joined.map(each => each.data), last.data)
-  const again = { ...first, status: 'pending', attempts: 0, error: null } as const
+  const again = { ...refused, status: 'pending', attempts: 0, error: null } as const
   // a record keeps its place among the others that were made, and before what is done to it
-  return first.operation === 'create'
+  return refused.operation === 'create'
     ? { ...again, data }
     : { ...again, data: { ...data, id }, timestamp: last.timestamp }
 }

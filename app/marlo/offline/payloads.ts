@@ -5,7 +5,7 @@ import { digestOf, type Fields, fieldsOf, isEqual, settleNames } from '#core/val
 import { type Kind, kinds } from './kinds'
 
 function payloadOf<Item>({ payload, dataType }: Kind<Item>, input: Fields): Fields {
-  // a record that is still to be made is named by its temporary id
+  // a page may name another record by its temporary id, though that has its own by now
   const named = Object.entries(declaredKinds.get(dataType)?.names ?? {}).flatMap(([field, other]) => {
     const id = input[field]
     return isTempId(id) ? [[field, kinds.get(other)?.find(id)?.id ?? id]] : []
@@ -28,7 +28,7 @@ export function addedTo<Item>(kind: Kind<Item>, there: object, made: Fields): Fi
   return Object.fromEntries(
     said.map(([name, value]) => {
       const merge = merges[name]
-      return [name, typeof merge === 'function' ? merge('', former[name], value) : value]
+      return [name, typeof merge === 'function' ? merge('', former[name], value) : value] // before both there was nothing
     }),
   )
 }
