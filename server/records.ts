@@ -16,7 +16,7 @@ import { changesSince } from './room'
 import { type Routes, routes } from './routes'
 import { ownId } from './sent'
 
-/** Of what others show to everybody a list that isn't asked for by pages tells the newest. */
+/** A list asked for without `pageNo` holds at most so many records that others show to everybody: the newest. */
 const mostListed = 200
 
 export class Records<S extends Shape> extends ForDevices<S> {
@@ -34,7 +34,7 @@ export class Records<S extends Shape> extends ForDevices<S> {
 
   /** All that matches of the reader's own records and the house's, and the newest that match of everybody else's. */
   private newest(reader: Owner, matching: Sql) {
-    const newest = sql`SELECT id FROM ${this.table} WHERE ${this.visible({ reader }, false)} AND ${matching}
+    const newest = sql`SELECT id FROM ${this.table} WHERE ${this.visible({ reader })} AND ${matching}
       ORDER BY id DESC LIMIT ${mostListed}`
     return sql`${matching} AND (owner IN ${[reader.id, houseId]} OR id IN (${newest}))`
   }

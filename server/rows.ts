@@ -159,7 +159,7 @@ export class Rows<S extends Shape> {
   }
 
   /** The rows that someone sees, or may help to write. */
-  visible(reader: Reader, toWrite: boolean): Sql {
+  visible(reader: Reader, toWrite = false): Sql {
     const { audience } = this
     const others = audience
       ? sql`(${audience.sees(reader, toWrite)} AND ${isSure(`"${this.kind}".owner`)})`
@@ -180,7 +180,7 @@ export class Rows<S extends Shape> {
     const matches = Object.entries(where instanceof Sql ? {} : where).map(([name, value]) =>
       Array.isArray(value) ? sql`${quoted(name)} IN ${value}` : sql`${quoted(name)} IS ${value}`,
     )
-    const whose = 'reader' in who ? this.visible(who, false) : sql`owner = ${who.id} AND ${this.isThere}`
+    const whose = 'reader' in who ? this.visible(who) : sql`owner = ${who.id} AND ${this.isThere}`
     return join([whose, ...(where instanceof Sql ? [sql`(${where})`] : matches)], ' AND ')
   }
 

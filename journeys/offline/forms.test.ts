@@ -305,7 +305,7 @@ async function open(name: string) {
   const app = await (await device(name)).open()
   app.signIn(await user.signIn())
   const { allKinds } = await import('@/marlo/offline/kinds')
-  const { hasVersions, versionsOf } = await import('@/marlo/offline/versions')
+  const { hasVersions, versionsPage } = await import('@/marlo/offline/versions')
   const { default: History } = await import('@/pages/version-history/list.vue')
   const { SmartTemplateApi } = await import('@/marlo/api/tallora/smartTemplate')
   const { AddressApi } = await import('@/marlo/api/member/address')
@@ -337,7 +337,7 @@ async function open(name: string) {
     UserApi,
     useUserStore,
     hasVersions,
-    versionsOf,
+    versionsPage,
     History,
     newEntry,
     newPage,
@@ -487,7 +487,7 @@ test.each(Object.entries(forms))('%s', async (_, form) => {
   const present = await records.read(id)
   const type = listNameOf(kind)
   expect(tablet.hasVersions(type, present)).toBe(true)
-  const ways = [[phone, phone.visited[0]!] as const, [tablet, tablet.versionsOf(type, present)] as const]
+  const ways = [[phone, phone.visited[0]!] as const, [tablet, tablet.versionsPage(type, present)] as const]
   for (const [device, address] of ways) {
     const history = await show(device, address, device.History)
     for (const text of ['平板写的', '平板又写的']) await history.sees(text)

@@ -129,9 +129,9 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
   return { read, save }
 }
 
-/** How such a list is asked for: nobody has to wait for the answer, or to hear that there is none. */
+/** How a list that `rememberList` keeps is asked for: nobody has to wait for the answer, or to hear that there is none. */
 export const remembered = { isKept: true, isUncovered: true } as const
-interface Remembered {
+interface StoreList {
   list: Ref
   setRecords(records: unknown[]): void
   /** Keys that the copy makes needless. */
@@ -141,7 +141,7 @@ interface Remembered {
  * For a list that is written only online, and is needed without a network too: it begins with the device's copy. Answers
  * whether there is one.
  */
-export function rememberList(key: string, { list, setRecords, needless = new Set() }: Remembered) {
+export function rememberList(key: string, { list, setRecords, needless = new Set() }: StoreList) {
   const copy = deviceCopy(key, () => ({ records: list.value, version: 0, needless }))
   let known = list.value
   watch(list, value => value !== known && copy.save())

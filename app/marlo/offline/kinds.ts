@@ -33,7 +33,10 @@ export interface Kind<Item> {
   tempPrefix?: string
   /** Fields that tell one thing under several names, or follow from it: who writes one of them means them all. */
   names?: readonly (readonly (keyof Item & string)[])[]
-  /** For a second record where there can be but one (`one`): how a field of both becomes one. Else the newer says it. */
+  /**
+   * For a second record where there can be but one (`one`): how a field of both becomes one. Else the newer says it.
+   * `before` is always '', since there was no record before the two.
+   */
   merge?: { [Field in keyof Item & string]?: (before: unknown, older: unknown, newer: unknown) => unknown }
   /** How an event, such as a check-in, changes a record that is shown. */
   apply?(record: Fields, event: Layer): Fields

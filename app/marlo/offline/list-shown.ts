@@ -38,8 +38,8 @@ export function shownList<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
 
   /**
-   * What was done to this kind. A record that was read since (`isRead`) shows as it was read. Stays the same as long as nothing
-   * happens to the kind.
+   * What was done to this kind. A change is left out when its record was read since (`isRead`): that shows as it was read.
+   * Stays the same as long as nothing happens to the kind.
    */
   const layersOf = (part: 'learnt' | 'changes') =>
     computed<readonly Layer[]>(before => {

@@ -12,7 +12,7 @@ import { lastVersion } from './versions'
 export type Outcome = { state: 'saved'; data: unknown } | { state: 'queued' } | { state: 'refused' }
 
 /** The server has taken it: the queue forgets it, and its store hears of it. */
-export function finish(sent: QueuedChange, reply: Envelope, isUrgent: boolean) {
+export function finish(sent: QueuedChange, reply: Envelope, { isUrgent = true } = {}) {
   const change = { ...sent, data: withAddresses(sent.data) }
   const made = change.tempId ? createdId(reply.data) : ''
   noteTaken(change, made, { isUrgent })

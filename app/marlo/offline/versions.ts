@@ -45,7 +45,7 @@ export function hasVersions(dataType: string, record: object): boolean {
     history.versionHistoryList.some(each => each.dataType === dataType && ids.includes(String(each.dataId)))
   )
 }
-export const versionsOf = (dataType: string, record: object) =>
+export const versionsPage = (dataType: string, record: object) =>
   `${page}?dataType=${dataType}&dataId=${fieldsOf(record).id}`
 /**
  * Tells the user where to find what he had written on this device, when a newer text has taken its place unread. Of records
