@@ -182,3 +182,24 @@ test('who loses his place in a team while he writes reads what still holds', asy
   await expect(dialog(other)).toHaveCount(0)
   await others.close()
 })
+
+test('a team counts its people when they are known', async ({ page, server }) => {
+  let answer = () => {}
+  const asked = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  const { ask, make } = await signIn(page, server.address)
+  await page.route('**/team/members?*', async route => {
+    await asked
+    await route.continue()
+  })
+  await make('team', { name: '产品组' })
+  const [{ id }] = await ask('team/list')
+  for (const name of ['members', 'analytics']) {
+    await type(page, `/pages/tallora/team/${name}?id=${id}`)
+    await expect(top(page)).toContainText('加载中')
+    await expect(top(page)).not.toContainText('产品组')
+  }
+  answer()
+  await expect(top(page)).toContainText('1人')
+})

@@ -193,6 +193,7 @@ export async function signIn(page: Page, address: string, number = '') {
   page.on('requestfinished', request => underway.delete(request))
   page.on('requestfailed', request => underway.delete(request))
   async function ask(path: string) {
+    await new Promise(done => setTimeout(done, 100)) // what one has written is drawn before it is sent
     while (underway.size) await new Promise(done => setTimeout(done, 10))
     const reply = await page.request.get(`${address}/api/tallora/${path}`, { headers })
     return (await reply.json()).data

@@ -50,8 +50,8 @@ test('silence that was asked for on another device holds here', async ({ page, s
   const { set, make } = await signIn(page, server.address)
   await listening(page)
   const remind = async (title: string, dndEnabled: boolean) => {
-    await set({ reminderConfig: JSON.stringify({ dndEnabled }) })
     const isAsked = page.waitForResponse(/setting\/get/) // news of it may come at once
+    await set({ reminderConfig: JSON.stringify({ dndEnabled }) })
     await make('notification', { type: 'SYSTEM', title })
     await nextMinute(page)
     await isAsked

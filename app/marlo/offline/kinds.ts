@@ -59,6 +59,8 @@ export interface KnownKind {
   }
   /** The list as it is shown. */
   read(): readonly object[]
+  /** The device held it, or the server has told it: from then on it may be said how many there are. */
+  isKnown(): boolean
   /** Resolves when the device's copy has been read. */
   opened(): Promise<void> | undefined
   /**
@@ -97,6 +99,11 @@ export interface KnownKind {
 /** A store joins when it is first used. One that nobody has used holds nothing. */
 export const kinds: Map<DataType, KnownKind> = shallowReactive(new Map())
 userChanged.join(() => kinds.clear())
+
+/** Where nobody answers, a new phone can only tell of what was written on it. */
+const isTold = (kind: KnownKind) => kind.isKnown() || (kind.isBehind() && kind.read().length > 0)
+/** Whether a page may say how many there are: what was written on a new phone shows before the others have come. */
+export const areKnown = (...types: DataType[]) => types.every(type => kinds.has(type) && isTold(kinds.get(type)!))
 
 const stores = import.meta.glob<{ default: () => unknown }>(['../store/*.ts', '!../store/sync.ts', '!**/*.test.ts'])
 

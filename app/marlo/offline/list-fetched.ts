@@ -41,7 +41,7 @@ export function fetchedList<Clean extends { id: Id }>(
   /** The server refused the list; or nobody answered, and the device holds none. */
   const failed = ref(false)
   /** Nobody answered when it was last asked for. */
-  let isBehind = false
+  const isBehind = ref(false)
   /** How often the server has told it. */
   let answers = 0
 
@@ -103,7 +103,7 @@ export function fetchedList<Clean extends { id: Id }>(
       await prepare(rows)
       if (isLeft()) return list.value
       if (!isLatest()) return newest ?? list.value
-      isBehind = !reply
+      isBehind.value = !reply
       failed.value = reply ? reply.code !== 0 : !isKnown.value && (isBeginning.value || !list.value.length)
       if (!reply) return list.value
       if (failed.value) return []
@@ -188,5 +188,5 @@ export function fetchedList<Clean extends { id: Id }>(
     failed.value = false
   }
 
-  return { loading, failed, isBehind: () => isBehind, setRecords, fetchList, openList, refresh, regain, reset }
+  return { loading, failed, isBehind, setRecords, fetchList, openList, refresh, regain, reset }
 }

@@ -50,6 +50,10 @@ export function sharedRecords<Clean extends { id: Id }>(dataType: DataType) {
     return [...own.filter(isThere), ...(others.value.get(String(idIn(group))) ?? [])]
   }
 
+  /** Whether it has been told what there is, here or there: before that it can't be counted. */
+  const isKnown = (group: Group) =>
+    Boolean(kinds.get(dataType)?.isKnown() && storeOf(group).find(idIn(group))?.parts[dataType])
+
   const fetchList = (group: Group) => storeOf(group).fetchShared(dataType, idIn(group))
   // the server has taken something: a task that was ticked may have brought about another
   watch(layers, now => {
@@ -92,5 +96,5 @@ export function sharedRecords<Clean extends { id: Id }>(dataType: DataType) {
     return (await write({ dataType, operation: 'update', data, before, seen, group })).state !== 'refused'
   }
 
-  return { listOf, find, openList, fetchDetail, update }
+  return { listOf, isKnown, find, openList, fetchDetail, update }
 }

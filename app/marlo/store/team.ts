@@ -13,6 +13,7 @@ export const useTeamStore = defineStore('team', () => {
     teamList,
     findTeam: (id: Id) => teamList.value.find(team => sameId(team.id, id)),
     membersOf: (id: Id) => groups.membersOf(id).map(normalizeTeamMember),
+    hasMembers: (id: Id) => groups.find(id)?.parts.member !== undefined,
     openTeamList: groups.fetchGroups,
     openMembers: groups.fetchMembers,
     dropTeam: groups.drop,

@@ -73,8 +73,10 @@ export const useVersionHistoryStore = defineStore('version-history', () => {
     const type = syncedKinds[dataType]
     const record = fieldsOf(dataId !== undefined && type && kinds.get(type)?.find(dataId))
     const ids = new Set([dataId, record.id, record.tempId].map(String))
-    const replaced = Object.entries(syncedKinds).flatMap(([list, kind]) =>
-      (kinds.get(kind)?.read() ?? []).flatMap(record => replacedVersions(list, { ...record })),
+    const concerned = (list: string) =>
+      dataId === undefined ? (kinds.get(syncedKinds[list]!)?.read() ?? []) : [record]
+    const replaced = (dataType ? [dataType] : Object.keys(syncedKinds)).flatMap(list =>
+      concerned(list).flatMap(each => ('replaced' in each ? replacedVersions(list, { ...each }) : [])),
     )
     // within a minute by two clocks, what gave way comes first: the user was sent here to find it
     const minuteOf = ({ createdAt }: VersionRecord) => createdAt.slice(0, 16)

@@ -23,12 +23,15 @@ export function useTeam() {
     { isShared: true },
   )
   const members = computed(() => useTeamStore().membersOf(id))
+  const isKnown = computed(() => useTeamStore().hasMembers(id) && useGroupTaskStore().isKnown({ teamId: id }))
   const me = computed(() => members.value.find(({ userId }) => sameId(userId, lastUser())))
   return {
     id,
     state,
     reload,
     team: computed(() => useTeamStore().findTeam(id)),
+    /** The same for pages that count its people and tasks: there when these are. */
+    counted: computed(() => (isKnown.value ? useTeamStore().findTeam(id) : undefined)),
     members,
     tasks: computed(() => useGroupTaskStore().listOf({ teamId: id })),
     /** Founder and admins manage the team; a viewer only looks. */
