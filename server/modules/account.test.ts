@@ -128,6 +128,18 @@ test('bookings and budgets go along with their category, and are tied to it and 
   ])
 })
 
+test('a booking that comes back stays with its category, though that was renamed and deleted meanwhile', async () => {
+  const user = await person()
+  const [food] = (await user<Fields[]>('GET /tallora/category/list?type=1')).data
+  await book(user, { amount: 1, categoryId: food!.id })
+  const [{ id }] = (await user<Fields[]>('GET /tallora/account/list')).data as [Fields]
+  await user(`DELETE /tallora/account/delete?id=${id}`)
+  await user('PUT /tallora/account/category/update', { id: food!.id, name: '吃喝' })
+  await user(`DELETE /tallora/account/category/delete?id=${food!.id}`)
+  await user('PUT /tallora/account/update', { id, categoryId: food!.id, remark: '和妈妈', before: { remark: '' } })
+  expect((await user('GET /tallora/account/list')).data).toMatchObject([{ categoryName: '吃喝', categoryId: food!.id }])
+})
+
 test('the first categories and wallets are one set, though two devices made them without a network', async () => {
   const user = await person()
   const makeOffline = async () => {

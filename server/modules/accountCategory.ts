@@ -53,7 +53,9 @@ interface Categorised {
 /** Who tells a category by its word means the one that is called so. One that the user doesn't have stays a word. */
 export function categoryOf(owner: Owner, now: Categorised, before?: Categorised) {
   const { type = accountType.expense, categoryId, categoryName } = now
-  const isSame = before?.type === now.type && before?.categoryName === categoryName
+  // a booking that comes back from the trash says by now what its category is called
+  const isCalledSo = () => !!categoryId && categories.lastKnown(owner, categoryId)?.name === categoryName
+  const isSame = before?.type === now.type && (before?.categoryName === categoryName || isCalledSo())
   if (categoryId !== before?.categoryId ? categoryId : isSame) return {}
   makeFirst(owner)
   const called = (name: string) => categories.first(owner, sql`type = ${type} AND name = ${name}`)
