@@ -97,6 +97,8 @@ export const verdict = {
   homeless: 412,
   /** A deletion that didn't know of a text, or a second check-in on one day: nothing is done, the device reads anew. */
   unread: 409,
+  /** Somebody else's record, at which the user may only look. */
+  forbidden: 403,
 } as const
 
 /** The server is busy, or has trouble of its own: that is no verdict. */

@@ -183,23 +183,36 @@ test('who loses his place in a team while he writes reads what still holds', asy
   await others.close()
 })
 
-test('a team counts its people when they are known', async ({ page, server }) => {
-  let answer = () => {}
-  const asked = new Promise<void>(resolve => {
-    answer = resolve
-  })
+test('a team counts its people when they are known, and waits for its tasks only to count these', async ({
+  page,
+  server,
+}) => {
   const { ask, make } = await signIn(page, server.address)
-  await page.route('**/team/members?*', async route => {
-    await asked
-    await route.continue()
-  })
+  async function holdBack(calls: string) {
+    let answer = () => {}
+    const asked = new Promise<void>(resolve => {
+      answer = resolve
+    })
+    await page.route(calls, async route => {
+      await asked
+      await route.continue()
+    })
+    return answer
+  }
+  const tellPeople = await holdBack('**/team/members?*')
+  const tellTasks = await holdBack('**/task/list?*teamId=*')
   await make('team', { name: '产品组' })
   const [{ id }] = await ask('team/list')
-  for (const name of ['members', 'analytics']) {
-    await type(page, `/pages/tallora/team/${name}?id=${id}`)
+  const show = (name: string) => type(page, `/pages/tallora/team/${name}?id=${id}`)
+  for (const name of ['analytics', 'members']) {
+    await show(name)
     await expect(top(page)).toContainText('加载中')
     await expect(top(page)).not.toContainText('产品组')
   }
-  answer()
+  tellPeople()
+  await expect(top(page)).toContainText('1 人')
+  await show('analytics')
+  await expect(top(page)).not.toContainText('产品组')
+  tellTasks()
   await expect(top(page)).toContainText('1人')
 })

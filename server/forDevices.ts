@@ -17,7 +17,7 @@ import { type Sent, sentOf, withIds } from './sent'
 
 const day = 86_400_000
 /** What one sees and may not change. */
-const forbidden = ['没有权限', 403] as const
+const forbidden = ['没有权限', verdict.forbidden] as const
 
 export class ForDevices<S extends Shape> extends Removals<S> {
   /** Reads what a device sends of a record. */

@@ -72,7 +72,7 @@ function admit(user: Owner, { id: groupId, type }: Group, role: GroupRole): Memb
   if (former) formers.remove(house, former.id)
   return members.get(house, members.create(house, { groupId, type, userId: user.id, role: former?.role ?? role }))
 }
-/** Whoever comes or goes brings or takes along what he shares. */
+/** Whoever comes or goes brings or takes along what he shares; a viewer may write nothing there, and others may. */
 function raiseAll({ db }: Owner, groupId: number) {
   for (const { kind, audience } of kinds.values()) if (audience?.groups) raise(db, -groupId, kind)
 }
@@ -191,6 +191,7 @@ export function groupCalls(type: GroupType): Routes {
       run({ user, house, query: { familyId, teamId, userId, role } }) {
         const { member } = another(user, type, familyId || teamId, { userId })
         if (!(givenRoles[type] as readonly GroupRole[]).includes(role)) refuse('角色不正确')
+        raiseAll(house, member.groupId)
         return aboutMember(user, members.update(house, member.id, { role }))
       },
     },

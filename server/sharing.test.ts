@@ -474,6 +474,9 @@ test('people hear of what they see, and of nothing else', async () => {
   const courses = ['schedule,schedule of groups', 'schedule of groups', '']
   expect(await news(() => make(maker, '/tallora/schedule', { courseName: '瑜伽' }))).toEqual(courses)
   const changed = expect.stringMatching(/task of groups/)
+  const [, other] = await listOf(maker, `/tallora/family/members?familyId=${familyId}`)
+  const role = `familyId=${familyId}&userId=${other!.userId}&role=ADMIN`
+  expect(await news(() => maker(`PUT /tallora/family/member-role?${role}`))).toEqual([changed, changed, ''])
   expect(await news(leave)).toEqual([changed, changed, ''])
   expect(await news(() => make(maker, '/notice', { title: '草稿' }))).toEqual(['notice', '', ''])
   const all = 'notice of all'

@@ -14,6 +14,7 @@ async function member(name: string) {
     const app = await phone.open()
     const { useFamilyStore } = await import('@/marlo/store/family')
     const { useGroupTaskStore } = await import('@/marlo/store/groupTask')
+    const { TeamApi } = await import('@/marlo/api/tallora/team')
     const { kept } = await import('@/phone/kept')
     const { family, tasks } = { family: () => useFamilyStore(), tasks: () => useGroupTaskStore() }
     const list = () => tasks().listOf(family().group)
@@ -26,6 +27,8 @@ async function member(name: string) {
     return {
       ...app,
       family,
+      tasks,
+      teams: TeamApi,
       titles,
       /** As the page of its tasks does each time that it is shown. */
       show: () => family().openFamily(tasks().openList).then(titles),
@@ -84,11 +87,29 @@ test('what is ticked in a tunnel shows there at once, and later everywhere', asy
   await mother.app.family().removeMember(familyId, membership)
   child.line.network = 'wifi'
   await child.app.sendAll()
-  await expect.poll(() => child.app.told).toEqual(['已加入家庭', '共享的内容已不在，你的更改没有保存'])
+  await expect.poll(() => child.app.told).toEqual(['已加入家庭', '共享的内容已不在或只能查看，你的更改没有保存'])
   expect(await child.app.show()).toEqual([])
   child.app.hide()
   await expect.poll(child.app.copies).not.toContain('面包')
   expect(await mother.app.show()).toEqual(['买菜✓: 牛奶✓ 鸡蛋✓ 面包'])
+})
+
+test('who is made a viewer while he is in a tunnel hears that his tick isn’t saved, and sees the task as it is', async () => {
+  const [founder, fellow] = [await member('founder'), await member('fellow')]
+  await founder.app.teams.createTeam({ name: '产品组' })
+  const team = (await founder.ask<{ id: number; inviteCode: string }[]>('GET /tallora/team/list'))[0]!
+  await fellow.app.teams.joinTeam(team.inviteCode)
+  await founder.app.todo().createTask({ title: '写周报', teamId: team.id })
+  const shown = () => fellow.app.tasks().listOf({ teamId: team.id })
+  await fellow.app.tasks().openList({ teamId: team.id })
+  fellow.line.network = 'none'
+  await fellow.app.tasks().update({ id: shown()[0]!.id, status: 2 })
+  expect(shown()).toMatchObject([{ status: 2, syncState: 'waiting' }])
+  await founder.app.teams.updateMemberRole(team.id, fellow.userId, 'viewer')
+  fellow.line.network = 'wifi'
+  await fellow.app.sendAll()
+  expect(fellow.app.told.at(-1)).toBe('共享的内容已不在或只能查看，你的更改没有保存')
+  await expect.poll(() => shown().map(({ status, syncState }) => [status, syncState])).toEqual([[0, undefined]])
 })
 
 test('a list that was never opened is there without a network, and what was added to it last', async () => {
@@ -105,6 +126,18 @@ test('a list that was never opened is there without a network, and what was adde
   await expect.poll(father.app.titles).toEqual(['洗车: ', '买菜: '])
   father.line.network = 'none'
   expect(await father.app.show()).toEqual(['洗车: ', '买菜: '])
+})
+
+test('a list that is asked for twice on a slow line isn’t empty until its last answer', async () => {
+  const [mother, father] = [await member('mother on wifi'), await member('father on the train')]
+  const { id: familyId, inviteCode } = (await mother.app.family().createFamily({ name: '家' }))!
+  await mother.app.todo().createTask({ title: '买菜', familyId })
+  await father.app.family().acceptInvite(inviteCode)
+  let asked = 0
+  father.line.delay = call => (call.includes('task/list?familyId') && ++asked > 1 ? new Promise(() => {}) : 0)
+  const { openList } = father.app.tasks()
+  await Promise.race([openList({ familyId }), openList({ familyId })])
+  expect([asked, father.app.titles()]).toEqual([2, ['买菜: ']])
 })
 
 test('what an earlier version kept of a family is there without a network', async () => {

@@ -100,7 +100,8 @@ function groupsOf(type: GroupType) {
     if (!find(id)) await fetchGroups()
     const askedAt = moment()
     const { rows, isNewest } = await ask(`${part} ${id}`, question)
-    if (rows && isNewest) {
+    // on a slow line one is asked after the other: until something is known, the first answer shows
+    if (rows && (isNewest || !find(id)?.parts[part])) {
       fetched.add(`${part} ${id}`)
       change(id, ({ parts }) => ({ parts: { ...parts, [part]: rows } }))
       for (const key of dropLearntBefore(part, askedAt, groupWith(id))) needless.add(key)

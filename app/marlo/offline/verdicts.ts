@@ -49,9 +49,12 @@ export const madeAnew = (dataType: DataType, kind: KnownKind, record: Fields & {
   tempId: textOf(record.tempId) || `temp_${dataType}_${record.id}`,
 })
 
-/** It was done to somebody else's record, which is deleted or shared no more: the user can't make it anew. */
+/**
+ * It was done to somebody else's record, which is deleted, shared no more or only to be looked at: nothing that the user does
+ * there would mend it.
+ */
 export const isWithdrawn = ({ group }: QueuedChange, { code }: Envelope) =>
-  group !== undefined && (code === verdict.gone || code === verdict.homeless)
+  group !== undefined && (code === verdict.gone || code === verdict.homeless || code === verdict.forbidden)
 
 /** What the device can do about a refusal by itself; nothing, where the user has to know. */
 export async function mend(change: QueuedChange, reply: Envelope): Promise<Outcome | undefined> {
@@ -69,6 +72,11 @@ export async function mend(change: QueuedChange, reply: Envelope): Promise<Outco
     const shown = kind.find(id) ?? (await lastVersion(dataType, id))
     sendInstead(change, madeAnew(dataType, kind, { ...shown, id }, data))
     return { state: 'queued' }
+  }
+  // he ticked a task of his team, and is a viewer there by now: it shows again as the others have it
+  if (reply.code === verdict.forbidden && isWithdrawn(change, reply)) {
+    drop(change.id)
+    return { state: 'refused' }
   }
   // he ticked or deleted a task that was deleted elsewhere: it goes here, too
   return reply.code === verdict.gone || isWithdrawn(change, reply) ? deleteHere(change) : undefined

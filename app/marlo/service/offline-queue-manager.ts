@@ -137,7 +137,7 @@ export class OfflineQueueManager {
       if (successCount) useSyncStore().setLastSyncTime(now)
       const isLeft = isUnanswered || changes().some(({ status }) => status === 'pending')
       if (failedCount) toast(`${failedCount} 项同步失败`, { duration: 2000 })
-      else if (answered.some(({ isWithdrawn }) => isWithdrawn)) toast('共享的内容已不在，你的更改没有保存')
+      else if (answered.some(({ isWithdrawn }) => isWithdrawn)) toast('共享的内容已不在或只能查看，你的更改没有保存')
       else if (hasWaited && !isLeft) toast('离线时的更改都已保存', { icon: 'success', duration: 1500 })
       const reason = isLeft && { reason: 'unanswered' as const }
       return {

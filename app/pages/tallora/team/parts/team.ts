@@ -23,15 +23,18 @@ export function useTeam() {
     { isShared: true },
   )
   const members = computed(() => useTeamStore().membersOf(id))
-  const isKnown = computed(() => useTeamStore().hasMembers(id) && useGroupTaskStore().isKnown({ teamId: id }))
+  const team = computed(() => useTeamStore().findTeam(id))
+  const peopled = computed(() => (useTeamStore().hasMembers(id) ? team.value : undefined))
   const me = computed(() => members.value.find(({ userId }) => sameId(userId, lastUser())))
   return {
     id,
     state,
     reload,
-    team: computed(() => useTeamStore().findTeam(id)),
-    /** The same for pages that count its people and tasks: there when these are. */
-    counted: computed(() => (isKnown.value ? useTeamStore().findTeam(id) : undefined)),
+    team,
+    /** The same for a page that counts its people: there when they are. */
+    peopled,
+    /** For one that counts its tasks, too. */
+    counted: computed(() => (useGroupTaskStore().isKnown({ teamId: id }) ? peopled.value : undefined)),
     members,
     tasks: computed(() => useGroupTaskStore().listOf({ teamId: id })),
     /** Founder and admins manage the team; a viewer only looks. */
