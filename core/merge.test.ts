@@ -33,6 +33,13 @@ test.each<[what: string, before: unknown, older: unknown, newer: unknown, both: 
     ],
   ],
   [
+    "an earlier version of a rule is brought back: its action isn't there twice",
+    '',
+    [{ type: 'task', config: { title: '买' } }],
+    [{ type: 'task', config: { title: '洗' } }],
+    [{ type: 'task', config: { title: '洗' } }],
+  ],
+  [
     'a record of things',
     { a: ['1'], b: '' },
     { a: ['1', '2'], b: '' },

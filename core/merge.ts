@@ -35,7 +35,7 @@ export function ticked(now: unknown, before: unknown, sent: unknown): unknown[] 
 export function merged(before: unknown, older: unknown, newer: unknown): unknown {
   if (isEqual(older, newer) || isEqual(before, older)) return newer
   if (isEqual(before, newer)) return older
-  if (Array.isArray(older) && Array.isArray(newer)) return mergedList(listOf(before), older, newer)
+  if (Array.isArray(older) && Array.isArray(newer)) return mergedList(before, older, newer)
   if (!isRecord(older) || !isRecord(newer)) return mergedMoment(before, older, newer) ?? newer
   const names = Object.keys({ ...older, ...newer })
   return Object.fromEntries(names.map(name => [name, merged(fieldsOf(before)[name], older[name], newer[name])]))
@@ -49,8 +49,8 @@ function mergedMoment(...moments: [before: unknown, older: unknown, newer: unkno
   return [1, 2].map(part => merged(before[part], older[part], newer[part])).join('T')
 }
 
-function mergedList(before: readonly unknown[], older: readonly unknown[], newer: readonly unknown[]) {
-  const [known, one, other] = [byName(before), byName(older), byName(newer)]
+function mergedList(before: unknown, older: readonly unknown[], newer: readonly unknown[]) {
+  const [known, one, other] = [byName(listOf(before)), byName(older), byName(newer)]
   /** What only the older list has, by what it stands behind there. */
   const behind = new Map<string, string[]>()
   let last = ''
@@ -65,8 +65,9 @@ function mergedList(before: readonly unknown[], older: readonly unknown[], newer
     .flatMap(name => {
       const [older, newer] = [one.get(name), other.get(name)]
       if (!one.has(name) || !other.has(name)) return known.has(name) ? [] : [newer ?? older]
-      // each added one that only looks the same by its type
-      const areTwo = !known.has(name) && isRecord(newer) && !nameIn(newer) && !isEqual(older, newer)
+      // each added one that only looks the same by its type; an earlier version says nothing of what was there before it
+      const areTwo =
+        Array.isArray(before) && !known.has(name) && isRecord(newer) && !nameIn(newer) && !isEqual(older, newer)
       return areTwo ? [older, newer] : [merged(known.get(name), older, newer)]
     })
 }

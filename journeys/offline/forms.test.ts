@@ -311,6 +311,7 @@ async function open(name: string) {
   const { AddressApi } = await import('@/marlo/api/member/address')
   const { CustomizationApi } = await import('@/marlo/api/tallora/customization')
   const { TeamApi } = await import('@/marlo/api/tallora/team')
+  const { LifeStageApi } = await import('@/marlo/api/tallora/lifestage')
   const { UserApi } = await import('@/marlo/api/member/user')
   const { useUserStore } = await import('@/marlo/store/user')
   const { newEntry, newPage, pageKey } = await import('@/phone/open-pages')
@@ -334,6 +335,7 @@ async function open(name: string) {
     ...app,
     kinds: new Map(await allKinds()),
     online,
+    LifeStageApi,
     UserApi,
     useUserStore,
     hasVersions,
@@ -508,4 +510,18 @@ test('a profile keeps the name that the tablet gave it', async () => {
   await screen.sees('早睡')
   expect(await name()).toBe('小明')
   screen.close()
+})
+
+test('a stage of life is thought out on two devices: the name that gave way is a tap away', async () => {
+  for (const [device, profileName] of [[phone, '手机起的'] as const, [tablet, '平板起的'] as const])
+    await device.LifeStageApi.saveWizardProgress({ currentStep: 1, profileName, before: { profileName: '' } })
+  const screen = await show(phone, '/pages/tallora/lifestage-wizard')
+  await screen.holds('档案名称', '平板起的')
+  phone.visited.length = 0
+  await screen.tap('历史版本')
+  await vi.waitFor(() => expect(phone.visited).toHaveLength(1))
+  screen.close()
+  const history = await show(phone, phone.visited[0]!, phone.History)
+  await history.sees('手机起的')
+  history.close()
 })

@@ -1,17 +1,24 @@
 import { computed, ref, shallowRef } from 'vue'
-import { type LifeStageWizard, normalizeTransition, normalizeWizard } from '#core/lifestage'
-import { changedFields, type Fields, type Id, isOk, percentOf, toggled } from '#core/value'
+import { type LifeStageWizard, normalizeTransition, normalizeWizard, wizardChoices } from '#core/lifestage'
+import { changedFields, type Fields, fieldsOf, type Id, isEqual, isOk, percentOf, toggled } from '#core/value'
 import { LifeStageApi } from '@/marlo/api/tallora/lifestage'
 import { callsInTurn } from '@/marlo/helper/in-turn'
 import { recordFrom, rowsFrom } from './answers'
 import { guideCalls, layAnswer } from './guide'
+import { ofKind } from './kind-of-record'
 
 /** The way from one stage of life to the next, as far as it was thought out; the wizard's page writes into it. */
 export function transitionDraft(stageChanged: () => unknown) {
   const wizardProgress = ref(normalizeWizard())
   /** What the server holds of it, as far as that is known: only what differs is sent, another device may write the rest. */
   const toldProgress = shallowRef<Partial<LifeStageWizard>>(normalizeWizard())
+  /** As the server has it, with the texts that gave way there: by its mark the way to them is found. */
+  const savedDraft = shallowRef<object>()
+  const keepSaved = (draft: unknown) => {
+    savedDraft.value = ofKind('lifeStageTransition', { ...fieldsOf(draft) })
+  }
   function take(draft: unknown) {
+    keepSaved(draft)
     toldProgress.value = normalizeWizard(draft)
     wizardProgress.value = normalizeWizard(draft)
   }
@@ -23,13 +30,15 @@ export function transitionDraft(stageChanged: () => unknown) {
     () => wizardProgress.value.transitionId !== '' && !wizardProgress.value.isCompleted,
   )
 
-  /** Nothing, when the server couldn't be asked. */
-  const fetchIncompleteTransitions = () =>
-    inTurn(async () => {
+  /** Nothing, when the server couldn't be asked. What was written meanwhile stays. */
+  function fetchIncompleteTransitions() {
+    const before = wizardChoices(wizardProgress.value)
+    return inTurn(async () => {
       const drafts = await rowsFrom(LifeStageApi.getIncompleteTransitions(options))
-      if (drafts) take(drafts[0])
+      if (drafts && isEqual(before, wizardChoices(wizardProgress.value))) take(drafts[0])
       return drafts
     })
+  }
   const resumeTransition = (transitionId: Id) =>
     inTurn(async () => {
       const draft = await recordFrom(LifeStageApi.resumeTransition(transitionId, options))
@@ -47,6 +56,7 @@ export function transitionDraft(stageChanged: () => unknown) {
       if (wizardProgress.value.isCompleted) return false // it would make a draft anew
       const saved = await recordFrom(LifeStageApi.saveWizardProgress({ ...changes, before: former }, options))
       if (saved) wizardProgress.value = layAnswer(normalizeWizard(saved), { before, now: wizardProgress.value, sent })
+      if (saved) keepSaved(saved)
       if (saved && toldProgress.value === told) toldProgress.value = normalizeWizard(saved)
       return saved !== null
     })
@@ -85,6 +95,7 @@ export function transitionDraft(stageChanged: () => unknown) {
   return {
     wizardProgress,
     toldProgress,
+    savedDraft,
     activeWizard: hasIncompleteWizard,
     hasIncompleteWizard,
     wizardCompletionPercentage: computed(() =>

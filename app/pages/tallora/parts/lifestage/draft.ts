@@ -33,6 +33,10 @@ export function useDraft() {
 
   return {
     open,
+    /** In its history the user may have brought an earlier text back. */
+    async refresh() {
+      if (!Object.keys(changes.value).length) await store.fetchIncompleteTransitions()
+    },
     move(go: () => void) {
       go()
       void store.saveWizardProgress(choices.value)
