@@ -113,4 +113,7 @@ test('a week is compared with those before it, as soon as there are two weeks of
   expect(newBook.map(({ category }) => category)).toEqual(['diary'])
   const [coffee] = insightsOf({ ...none, entries: lastDays(35).map(day => paid(day, 18.37)) }, today)
   expect(coffee?.content).toBe('最近7天支出 ¥128.59，之前4周平均每周 ¥128.59。')
+  // a month's only purchase is older than the weeks that are compared: nothing isn't more than nothing
+  const once = { ...none, tasks: done(lastDays(14)), entries: [paid(daysAgo(28), 800)] }
+  expect(insightsOf(once, today).map(({ category }) => category)).toEqual(['task'])
 })

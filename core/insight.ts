@@ -305,6 +305,7 @@ export function insightsOf(records: DayRecords, today: Day) {
     const weeks = Math.min(weeksBefore, Math.floor(daysBetween(began, firstLookedAt(today)) / 7))
     if (weeks < 1) return []
     const week = compare(figures, weeks, today)
+    if (!week.now && !week.before) return [] // what he last paid for is longer ago
     const content = `最近7天${did} ${say(week.now)}，之前${weeks}周平均每周 ${say(week.before)}。`
     return [{ category, title: `${what}${howMuch(week)}`, content }]
   }

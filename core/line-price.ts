@@ -80,11 +80,15 @@ function sumsIn(text: string, isBought: (word: string) => boolean) {
 const isReckoned =
   /(?<!公)共(?![享同])|[合总]计|总价|原价|实[付际]|优惠|立减|[满充].*[减送]|找[零回]|返现|每人|人均|其中|AA/i
 
+/** 午饭25*2: neither 25 nor 2. */
+const isProduct = /\d\s*(?:元|块钱?)?\s*[x×*]\s*\d+[\s。.]*$/i
+
 /**
  * 油费300 高速费45 微信: each sum with the words that it was paid for, and what stands behind them all. Nothing where
  * nobody can tell what each was for.
  */
 export function splitSums(text: string, isBought: (word: string) => boolean) {
+  if (isProduct.test(text)) return undefined
   const found = sumsIn(text, isBought)
   const between = () => [0, ...found.map(({ end }) => end)].map((from, i) => text.slice(from, found[i]?.start))
   // 12306买票200

@@ -126,8 +126,8 @@ export const periodPhases = {
   },
   unknown: {
     name: '待预测',
-    hint: '记录更多经期数据',
-    description: '继续记录几次完整周期后，会显示更准确的阶段判断。',
+    hint: '记录经期开始后显示',
+    description: '记录下一次经期的开始日期后，会显示阶段判断。',
     advice: '先从开始和结束日期记录起，后面再慢慢补充情绪、症状和经量。',
   },
 } as const

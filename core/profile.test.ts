@@ -9,11 +9,12 @@ const reminder = (config: object, heard?: string) => profile.reminderSummary(mer
 test.each([
   [profile.accountSummary('13900139001'), '手机号 139****9001'],
   [profile.accountSummary(''), '待绑定手机号与登录密码'],
-  [reminder({ reminderAdvance: 60 }), '已开启 · 1小时前'],
-  [reminder({ reminderAdvance: 15 }), '已开启 · 10分钟前'],
+  [reminder({ reminderAdvance: 60 }, 'heard'), '已开启 · 1小时前'],
+  [reminder({ reminderAdvance: 15 }, 'offline'), '已开启 · 10分钟前'],
   [reminder({ globalEnabled: false }), '已关闭'],
   [reminder({ dndEnabled: true }, 'heard'), '免打扰'],
   [reminder({}, 'notAsked'), '仅打开时'],
+  [reminder({}), '--'], // a new phone has yet to find out
   [profile.lockSummary(lock({ autoLockSeconds: 300 })), '5分钟后锁定'],
   [profile.lockSummary(lock({ autoLockSeconds: 60 })), '30秒后锁定'],
   [profile.lockSummary(lock({ autoLockSeconds: 0 })), '立即锁定'],

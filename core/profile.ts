@@ -10,11 +10,12 @@ export const accountSummary = (mobile: string) =>
 /** By minutes. */
 export const reminderLeads: Record<number, string> = { 5: '5分钟前', 10: '10分钟前', 30: '30分钟前', 60: '1小时前' }
 export const reminderLead = (minutes: number) => reminderLeads[minutes] ?? '10分钟前'
-/** `heard`: 'heard' where they come with the app closed, too, and '' or 'offline' as long as nobody knows. */
+/** `heard`: 'heard' where they come with the app closed, too, 'offline' where nobody can tell, '' until it was tried. */
 export function reminderState({ globalEnabled, dndEnabled }: ReminderConfig, heard = '') {
   if (!globalEnabled) return '已关闭'
   if (dndEnabled) return '免打扰'
-  return ['heard', 'offline', ''].includes(heard) ? '已开启' : '仅打开时'
+  if (!heard) return '--'
+  return heard === 'heard' || heard === 'offline' ? '已开启' : '仅打开时'
 }
 export function reminderSummary(config: ReminderConfig, heard?: string) {
   const state = reminderState(config, heard)
