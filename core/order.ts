@@ -185,7 +185,7 @@ export const worthText = (fen: number, points: number, sign = '¥') =>
 
 /** Unpaid ones hold goods that others want. */
 export const mostUnpaid = 10
-/** Pieces of one variant that an unpaid order holds. */
+/** Pieces of one variant that somebody's unpaid orders hold together. */
 export const mostHeld = 20
 /** Whoever has let so many orders go unpaid within a day holds nothing more. */
 export const mostLapsed = 3

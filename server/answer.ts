@@ -6,7 +6,7 @@ import { receive } from './files'
 import { begin, goOn, Summary } from './long'
 import { deviceOf } from './member/devices'
 import { isOpen } from './member/sessions'
-import { lost, type Memory } from './memory'
+import { isParcelled, lost, type Memory, parcel } from './memory'
 import { inWindow } from './news'
 import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
@@ -18,8 +18,6 @@ import { ask } from './survey'
 import type { Turns } from './turns'
 
 const day = 86_400_000
-/** From where the calls of a parcel come: nobody else has this address. The parcel waits for the disk, once for all. */
-const parcel = '0.0.0.0'
 /** What an answer holds that is still being read. */
 const unfinished = 1024 ** 2
 
@@ -82,12 +80,11 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
       return result as T
     }
 
-    const isParcelled = request.raw.socket.remoteAddress === parcel
-    /** Does it when it is this user's turn. What is answered is on the disk. */
+    /** Does it when it is this user's turn. What is answered is on the disk; a parcel waits for that once for all. */
     const commit = <T>(work: () => T) =>
       whenFree(() => inTurn(work)).finally(
         // a disk that takes nothing more can still be read
-        () => isParcelled || db.saved().catch(error => isReading || Promise.reject(error)),
+        () => isParcelled(request) || db.saved().catch(error => isReading || Promise.reject(error)),
       )
 
     let parts = 0
@@ -113,13 +110,16 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
       },
       dataDir,
       settings,
-      ask: async ({ url, ...write }: Write) =>
-        (await request.server.inject({ url: `/api${url}`, ...write, remoteAddress: parcel })).json(),
+      ask: async ({ url, ...write }: Write) => {
+        checkHeld(request.body)
+        return (await request.server.inject({ url: `/api${url}`, ...write, remoteAddress: parcel })).json()
+      },
       upload: () => receive(request),
       part: doPart,
       steps: async (work: Iterable<() => unknown>) => {
         const steps = work[Symbol.iterator]()
         const some = () => {
+          checkHeld(request.body)
           const { rowsWritten } = db
           const isOver = goOn(steps, step => void step())
           hasWritten ||= db.rowsWritten > rowsWritten
@@ -176,9 +176,14 @@ function keepingRefusal<T>(run: () => T) {
   }
 }
 
+/** Ends what was given up, also halfway: or it would go on holding what it was sent, beside all that came since. */
+function checkHeld(body: unknown) {
+  if (body === lost) refuse('请求太多，请稍后再试', 429)
+}
+
 /** Clients name the type of a body also where they send none. */
 function parse(body: unknown): unknown {
-  if (body === lost) refuse('请求太多，请稍后再试', 429)
+  checkHeld(body)
   if (typeof body !== 'string') return body
   try {
     return body ? JSON.parse(body) : undefined

@@ -44,6 +44,8 @@ const minute = 60 * second
 const day = 86_400_000
 const kilobyte = 1024
 const largestUpload = 20 * kilobyte ** 2
+/** What a call makes of its body, thousands of steps say: so one person has some hundred calls at once. */
+const atWork = 200 * kilobyte
 
 interface Start extends Partial<Settings> {
   clock?: () => number
@@ -137,7 +139,8 @@ export async function createServer({ clock = Date.now, modules = allModules(), s
           const token = request.headers.authorization?.replace(/^Bearer /, '')
           request.signedIn = token ? sessionOf(house(), token) : undefined
           if (!route.open && !request.signedIn?.isAlive) refuse(token ? '登录已过期，请重新登录' : '请先登录', 401)
-          memory.hold(whoAsks(request), reply, Math.min(bodyLimit, lengthOf(request)))
+          const held = Math.min(bodyLimit, lengthOf(request)) + (request.signedIn?.isAlive ? atWork : 0)
+          memory.hold(whoAsks(request), reply, held)
         },
         handler: (request, reply) => (request.answered = answer(name, route, request, reply)),
       })
@@ -167,7 +170,9 @@ const refusal = (msg: string, code: number, data: object | null = null): Envelop
 function explain(error: FastifyError | Refusal, request: FastifyRequest, dataDir: string) {
   if (error instanceof Refusal) return refusal(error.message, error.code, error.data)
   if (error.statusCode === 413) return refusal('内容太大了', 413)
-  if (error.statusCode && error.statusCode < 500) return refusal('请求的格式不对', 400)
+  // a body with thousands of brackets, one in another: it could fill the log, too
+  const isTooDeep = error instanceof RangeError && /call stack/.test(error.message) && typeof request.body === 'string'
+  if (isTooDeep || (error.statusCode && error.statusCode < 500)) return refusal('请求的格式不对', 400)
   // without the query: it may hold a secret
   const trouble = report(error, dataDir, request.method, request.routeOptions.url ?? '')
   return trouble ? refusal(trouble.told, trouble.code) : refusal('服务器开小差啦，请稍后再试', 500)

@@ -121,6 +121,19 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
   expect([...kinds.values()].filter(kind => kind.find(owner).length).map(({ kind }) => kind)).toEqual([])
 }, 300_000)
 
+test('thousands of brackets, one in another, are refused, and fill no log', async () => {
+  const user = await person()
+  const log = vi.spyOn(console, 'error')
+  onTestFinished(() => log.mockRestore())
+  const { data: id } = await user<number>('POST /tallora/memo/create', { title: '一' })
+  const deep = '['.repeat(20_000) + ']'.repeat(20_000)
+  for (const body of [`{"id":${id},"tags":${deep}}`, `{"id":${id},"title":"二","before":{"title":${deep}}}`]) {
+    const reply = await user('PUT /tallora/memo/update', body, { 'content-type': 'application/json' })
+    expect(reply).toMatchObject({ code: 400, msg: '请求的格式不对' })
+  }
+  expect(log).not.toHaveBeenCalled()
+})
+
 test('thousands of tasks that wait for each other in a row are looked through in a moment', async () => {
   const folder = join(dataDir, 'row')
   const user = await (await startServer({ dataDir: folder })).person()
@@ -154,6 +167,22 @@ test('of requests that somebody never ends, the first are given up', async () =>
   expect((await callerOf(app, data.accessToken)('POST /tallora/memo/create', { title: '还能写' })).code).toBe(0)
   expect(ended.length).toBeLessThan(20)
   for (const body of sent) body.destroy()
+})
+
+test('what was given up isn’t gone on with, and fills no memory', async () => {
+  const { app } = await startServer()
+  const address = await app.listen({ port: 0 })
+  const mobile = '13900000004'
+  const { data } = await callerOf(app)<Session>('POST /member/auth/register', { mobile, password: '1234' })
+  const headers = { authorization: `Bearer ${data.accessToken}`, 'content-type': 'application/json' }
+  const write = { method: 'POST', url: '/tallora/memo/create', headers, body: '{"title":"x"}' }
+  const body = JSON.stringify(Array(200).fill(write)) + ' '.repeat(3_800_000)
+  const send = () => fetch(`${address}/api/tallora/sync/together`, { method: 'POST', headers, body }).catch(() => {})
+  await Promise.all(Array.from({ length: 20 }, send))
+  await pause(300)
+  const { data: memos } = await callerOf(app, data.accessToken)<object[]>('GET /tallora/memo/list')
+  expect(memos.length).toBeGreaterThan(199)
+  expect(memos.length).toBeLessThan(2500)
 })
 
 test('a long list is whole, and what is written meanwhile changes nothing of its form', async () => {

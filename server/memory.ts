@@ -1,5 +1,9 @@
 // What requests hold of the memory: bodies that come or wait for their turn, answers that nobody fetches.
-import type { FastifyReply } from 'fastify'
+import type { FastifyReply, FastifyRequest } from 'fastify'
+
+/** From where the calls of a parcel come: nobody else has this address. */
+export const parcel = '0.0.0.0'
+export const isParcelled = ({ raw }: FastifyRequest) => raw.socket.remoteAddress === parcel
 
 /** Bytes that one may hold at once. */
 const most = 32 * 1024 ** 2
@@ -14,7 +18,8 @@ export class Memory {
   private readonly held = new Map<unknown, Map<FastifyReply, number>>()
 
   hold(who: unknown, reply: FastifyReply, bytes: number) {
-    if (reply.raw.destroyed) return
+    // what came in a parcel is held by that
+    if (reply.raw.destroyed || isParcelled(reply.request)) return
     const its = this.held.get(who) ?? new Map<FastifyReply, number>()
     this.held.set(who, its)
     if (!its.has(reply)) reply.raw.once('close', () => void this.free(who, reply))

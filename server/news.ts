@@ -41,10 +41,12 @@ interface Known {
 }
 const windows = new Map<string, Known>()
 const mostWindows = 5000
+/** A device may call its window anything: thousands of long names would fill the memory. */
+const nameOf = (user: Person, window: string) => `${user.id} ${window.slice(0, 100)}`
 
 /** Does what a window of the app asks for. What it writes is no news to it. */
 export function inWindow<T>(user: Person, window: string, isWrite: boolean, work: () => T): T {
-  const name = `${user.id} ${window}`
+  const name = nameOf(user, window)
   const known = windows.get(name)
   if (!window || (known && !isWrite)) return work()
   const before = countsFor(user)
@@ -61,7 +63,7 @@ export function inWindow<T>(user: Person, window: string, isWrite: boolean, work
 
 /** Where a count differs from what the window heard before, there is something to ask for. */
 export function newsFor(user: Person, window = ''): Counts {
-  const known = windows.get(`${user.id} ${window}`)
+  const known = windows.get(nameOf(user, window))
   if (known?.first) {
     const { first } = known
     known.first = undefined

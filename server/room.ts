@@ -100,8 +100,8 @@ const mostByOthers = 5 * 1024 ** 2
 const least = 1024
 const byOthers = new WeakMap<Db, { today: number; bytes: Map<number, number> }>()
 
-/** Runs what somebody writes in the name of another one, whose room it takes. */
-export function asGuest<T>(owner: Owner, write: () => T): T {
+/** Runs what somebody writes in the name of another one, whose room it takes. It counts as so many bytes at least. */
+export function asGuest<T>(owner: Owner, write: () => T, counts = least): T {
   const { db, id } = owner
   const today = Math.floor(db.clock() / day)
   let noted = byOthers.get(db)
@@ -111,7 +111,7 @@ export function asGuest<T>(owner: Owner, write: () => T): T {
   if (caused >= mostByOthers) refuse('今天别人替对方改得太多了，请明天再试')
   const before = bytesOf(owner)
   const result = withinRoom(owner, write, '对方')
-  bytes.set(id, caused + Math.max(least, bytesOf(owner) - before))
+  bytes.set(id, caused + Math.max(counts, bytesOf(owner) - before))
   return result
 }
 

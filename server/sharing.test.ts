@@ -332,6 +332,19 @@ test('what members cause in another account ends for the day long before it is f
   expect((await maker(`PUT /tallora/task/status?id=${id}&status=2`)).code).toBe(0)
 })
 
+test('whoever is given tasks without end still finds his own notices', async () => {
+  const { maker, member, familyId } = await family()
+  await make(maker, '/tallora/notification', { title: '自己的' })
+  const [{ id: makers } = {}] = await listOf(member, `/tallora/family/members?familyId=${familyId}`)
+  const id = await make(member, '/tallora/task', { title: '骚扰', familyId })
+  const give = (assigneeId: unknown) => member('PUT /tallora/task/update', { id, assigneeId })
+  for (let i = 0; i < 600 && (await give(makers)).code === 0; i++) await give(null)
+  expect((await give(makers)).msg).toBe('今天别人替对方改得太多了，请明天再试')
+  const notices = await listOf(maker, '/tallora/notification/list')
+  expect(notices.length).toBeGreaterThan(100)
+  expect(notices.at(-1)).toMatchObject({ title: '自己的' })
+})
+
 test("a member's text over the maker's, and the other way round: each finds what gave way unread", async () => {
   const { maker, member, familyId } = await family()
   const id = await make(maker, '/wish', { title: '去海边', familyId })

@@ -100,9 +100,10 @@ test('in a thread nobody holds others up, and what never ends is given up', asyn
   })
   const [endless, short] = [survey('endless', () => 0), survey('short', () => 0)]
   const [ann, bob] = [ownerOf(1, db, 0), ownerOf(2, db, 0)]
-  const [first, second] = [endless(ann, {}), short(ann, {})]
+  const [first, ...others] = [endless(ann, {}), ...Array.from({ length: 29 }, () => short(ann, {}))]
+  await expect(short(ann, {})).rejects.toThrow('请求太多，请稍后再试')
   expect(await short(bob, {})).toBe(2)
   vi.advanceTimersByTime(10_000)
   await expect(first).rejects.toThrow('内容太多，没能算完')
-  expect(await second).toBe(1)
+  expect(new Set(await Promise.all(others))).toEqual(new Set([1]))
 })

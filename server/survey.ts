@@ -65,6 +65,8 @@ const threads = new WeakMap<Db, Threads>()
 const second = 1000
 /** What takes longer is given up, and so is what needs more megabytes. */
 const [longest, mostMemory] = [10 * second, 128]
+/** So much of one person's work is done or waits: whoever asks and hangs up, again and again, would fill the memory. */
+const mostWaiting = 30
 /** A thread that nobody has needed for so long ends. */
 const idle = 300 * second
 
@@ -138,6 +140,7 @@ class Threads {
   take(job: Job) {
     const [first, second] = this.all as [Thread, Thread]
     const his = this.all.find(({ people }) => people.includes(job.user))
+    if (his && his.people.filter(id => id === job.user).length >= mostWaiting) refuse('请求太多，请稍后再试', 429)
     return (his ?? (second.people.length < first.people.length ? second : first)).take(job)
   }
 

@@ -138,6 +138,9 @@ reminds('TASK', (user, { after, until }) => {
   ]
 })
 
+/** As so many bytes a notice from others counts: some two hundred a day, or they would push all others out of his list. */
+const noticeCounts = 25 * 1024
+
 /** Whoever becomes responsible for a task by somebody else's doing is told. */
 function tellingAssignee<T extends number | boolean>(user: Owner, name: Id, write: () => T): T {
   const find = (name: Id) => tasks.first({ reader: user }, sql`id = ${tasks.idOf(user, name)}`)
@@ -147,8 +150,10 @@ function tellingAssignee<T extends number | boolean>(user: Owner, name: Id, writ
   const member = task?.assigneeId !== before && members.first(houseOf(user), sql`id = ${task?.assigneeId}`)
   if (!task || !member || member.userId === user.id) return result
   const told = assignedNotice(task, person(user, user.id).nickname)
-  asGuest({ ...user, id: member.userId }, () =>
-    notice(user, member.userId, { type: 'TASK', ...told, relatedId: String(task.id) }),
+  asGuest(
+    { ...user, id: member.userId },
+    () => notice(user, member.userId, { type: 'TASK', ...told, relatedId: String(task.id) }),
+    noticeCounts,
   )
   return result
 }
@@ -214,14 +219,14 @@ function changeTask(user: Owner, name: Id, sent: Sent, missed = 0): number | boo
   return next ? (tasks.first(user, sql`id = ${Number(next)}`)?.id ?? true) : true
 }
 
-/** Changes those of the tasks that are still there, the newest first. */
-const stepsOver = (user: Owner, ids: number[], change: (task: ReturnType<typeof tasks.get>) => unknown) =>
-  ids
-    .sort((a, b) => b - a)
-    .map(id => () => {
+/** Changes those of the tasks that are still there, the newest first. Steps are made one by one: thousands hold a lot. */
+function* stepsOver(user: Owner, ids: number[], change: (task: ReturnType<typeof tasks.get>) => unknown) {
+  for (const id of ids.sort((a, b) => b - a))
+    yield () => {
       const task = tasks.first(user, sql`id = ${id}`)
       if (task) change(task)
-    })
+    }
+}
 
 action(
   'create_task',
@@ -255,10 +260,11 @@ action('add_tag', { tags: taskPlan.tags.required }, (user, { tags }, trigger) =>
   if (!trigger.type.startsWith('task_')) return tagOther(user, trigger, tags)
   const found = tasksBehind(user, trigger)
   if (!found.length) refuse('还没有可以加标签的事项')
-  return stepsOver(user, found, task => {
+  const steps = stepsOver(user, found, task => {
     const all = new Set([...parseList(task.tags), ...parseList(tags)])
     tasks.update(user, task.id, { tags: taskPlan.tags.read([...all], user.zone) })
   })
+  return [...steps]
 })
 
 export default routes('/tallora/task', tasks.crud, {

@@ -144,7 +144,8 @@ test('unpaid orders empty no shelf: the rest leaves it when it is paid for, or t
   const [ann, eve] = [await buyer(100_000), await buyer(100_000)]
   const cup = sell('杯子', 100, 60)
   const wanted = await eve.order([cup, 30], [cup, 25])
-  expect(stockOf(cup)).toBe(40)
+  await eve.order([cup, 10])
+  expect(stockOf(cup)).toBe(40) // in how many orders, too
   await ann.pay((await ann.order([cup, 30])).payOrderId)
   expect(stockOf(cup)).toBe(10)
   expect((await eve.pay(wanted.payOrderId)).msg).toBe('“杯子”库存不足')

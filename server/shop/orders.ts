@@ -116,11 +116,16 @@ function receiverOf(member: Owner, { deliveryType, addressId, pickUpStoreId, rec
 
 const unpaidSince = (at: number) => sql`status = ${unpaid} AND createTime > ${at - payMinutes * 60_000}`
 
-/** How many pieces of each variant an order may hold before it is paid. Cancelling frees them, too, to hold them anew. */
+/** How many pieces of each variant somebody may hold before he pays. Cancelling frees them, too, to hold them anew. */
 function mayHold(member: Owner) {
   const isOwnDoing = sql`payTime = 0 AND ifnull(closeReason, '') = ''`
   const isLapsed = sql`status = ${closed} AND ${isOwnDoing} AND createTime > ${member.at - day}`
   return orders.count(member, isLapsed) < mostLapsed ? mostHeld : 0
+}
+/** How many of a variant his unpaid orders hold already: three with 20 each would empty most shelves. */
+function heldBy(member: Owner, skuId: number) {
+  const orderId = orders.find(member, { status: unpaid }).map(({ id }) => id)
+  return orderItems.find(member, { orderId, skuId }).reduce((sum, { count, notHeld }) => sum + count - notHeld, 0)
 }
 
 /** Takes from the stock what the order needs and doesn't hold yet. */
@@ -154,9 +159,8 @@ export function makeOrder(
   const most = mayHold(member)
   const held = new Map<number, number>()
   for (const { skuId, count, ...line } of lines) {
-    const before = held.get(skuId) ?? 0
-    const now = Math.min(count, most - before)
-    held.set(skuId, before + now)
+    const now = Math.min(count, Math.max(0, most - heldBy(member, skuId)))
+    held.set(skuId, (held.get(skuId) ?? 0) + now)
     orderItems.add(member, { ...line, skuId, count, notHeld: count - now, orderId: id })
   }
   const order = orderOf(member, id)
