@@ -89,6 +89,17 @@ test('on a slow line each quick tap on “−” counts, none hits the next good
   await expect(top(page).getByText('×5')).toBeVisible()
 })
 
+test('what the shop takes off while the cart is open says so when it is to be bought', async ({ page, server }) => {
+  await shopper(page, server.address, { 桌面周历: 1 })
+  await start(page, '/#/pages/index/cart')
+  await button(page, '去结算(1)').waitFor()
+  const [, calendar] = shop(server.dataDir, 'goods').match(/商品 (\d+) 桌面周历/)!
+  shop(server.dataDir, 'off', calendar!)
+  await button(page, '去结算(1)').click()
+  await expect(card(page, '桌面周历')).toContainText('该商品已下架')
+  shop(server.dataDir, 'on', calendar!) // other journeys look for it
+})
+
 test('an address keeps its region, and a number is taken however it is written', async ({ page, server }) => {
   const { addressId } = await shopper(page, server.address)
   await start(page, `/#/pages/user/address/edit?id=${addressId}`)

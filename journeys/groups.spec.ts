@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { button, card, dialog, expect, signIn, start, test, top } from './fixture'
+import { button, card, dialog, expect, shop, signIn, start, test, titles, top } from './fixture'
 
 /** Someone new who can be sent a parcel. */
 async function buyerOn(page: Page, address: string) {
@@ -99,4 +99,13 @@ test('whatever the hour, something is on sale for it', async ({ page, server }) 
   await order(page)
   await start(page, '/#/pages/activity/seckill/list')
   await expect(top(page).getByText(/限量 \d*8 件/)).toBeVisible()
+
+  const [name = ''] = await titles(page)
+  const goods = shop(server.dataDir, 'goods').split('\n商品 ')
+  const variants = goods.find(each => each.includes(name))!.match(/(?<=规格 )\d+/g)!
+  await card(page, name).getByRole('button', { name: '马上抢' }).click()
+  for (const each of variants) shop(server.dataDir, 'stock', each, '0')
+  await page.goBack()
+  await expect(card(page, name).getByRole('button', { name: '已售罄' })).toBeDisabled()
+  for (const each of variants) shop(server.dataDir, 'stock', each, '60') // other journeys buy it
 })
