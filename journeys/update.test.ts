@@ -10,6 +10,7 @@ import { expect, onTestFinished, test } from 'vitest'
 const npm = `
 import { copyFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 const isSilent = process.env.FAULT === 'silent registry'
+if (process.env.PROXY) throw new Error('It would ask there for packages')
 if (process.argv[2] === 'view') process.exit(isSilent ? 1 : 0)
 if (isSilent) writeFileSync('waits', '')
 rmSync('node_modules', { recursive: true, force: true })
@@ -33,7 +34,13 @@ test('until a new version is whole the last one runs, with its packages', () => 
   for (const [name, text] of Object.entries(files)) writeFileSync(at(name), text)
   const fetch = (version: string) => writeFileSync(at('package-lock.json'), version)
   function start(fault = '', event = 'prestart') {
-    const env = { ...process.env, npm_execpath: at('npm.mjs'), npm_lifecycle_event: event, FAULT: fault }
+    const env = {
+      ...process.env,
+      npm_execpath: at('npm.mjs'),
+      npm_lifecycle_event: event,
+      FAULT: fault,
+      PROXY: '127.0.0.1',
+    }
     const { status, stdout } = spawnSync(process.execPath, ['scripts/ready.mjs'], {
       cwd: folder,
       env,

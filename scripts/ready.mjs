@@ -42,8 +42,10 @@ function ensure(title, folder, inputs, { into = folder, steps, settings = [], pr
   console.log(title)
   prepare()
   rmSync(stampOf(into), { force: true }) // what is left after a failure fits no state of the inputs
+  // our PROXY is the web server in front; npm would ask it for packages
+  const env = { ...process.env, DIST: next, PROXY: undefined }
   for (const args of steps) {
-    const { status } = spawnSync(process.execPath, args, { stdio: 'inherit', env: { ...process.env, DIST: next } })
+    const { status } = spawnSync(process.execPath, args, { stdio: 'inherit', env })
     if (status === 0) continue
     if (event === 'prestart' && hasOneThatRuns()) {
       rmSync(into, { recursive: true, force: true }) // it may have filled the disk

@@ -40,7 +40,7 @@ const troubles: Record<string, string> = {
   EADDRINUSE: `端口 ${PORT} 已被占用：请关掉占用它的程序，或用 PORT 指定另一个端口。`,
   EADDRNOTAVAIL: `这台机器没有地址 ${host}：请检查 HOST。`,
   ENOTFOUND: `这台机器没有地址 ${host}：请检查 HOST。`,
-  EACCES: `没有权限使用端口 ${PORT} 或数据文件夹 ${dataDir}：请检查 PORT 和 DATA_DIR。`,
+  EACCES: `没有权限使用端口 ${PORT} 或数据文件夹 ${dataDir}：请检查 PORT 和 DATA_DIR，里面的文件也要属于运行服务器的用户。`,
   ERR_SOCKET_BAD_PORT: `PORT 应是 0 到 65535 的数字，现在是 ${PORT}。`,
 }
 

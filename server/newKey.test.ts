@@ -1,6 +1,7 @@
-import { mkdtempSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { chownSync, mkdtempSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import process from 'node:process'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Session } from '#core/session'
 import { createServer } from './app'
@@ -50,3 +51,18 @@ test('what a lost key had locked is kept until the key is found', async () => {
     expect((await user('GET /tallora/period/list')).data).toMatchObject([{ startDate: '2026-12-01' }, periods])
   })
 })
+
+test.runIf(process.getuid?.() === 0)(
+  'root begins with a new key and asks at once what is missing: the server can read it',
+  async () => {
+    const dataDir = mkdtempSync(join(tmpdir(), 'key-'))
+    onTestFinished(() => rmSync(dataDir, { recursive: true }))
+    await (await createServer({ dataDir })).close()
+    const key = join(dataDir, 'records.key')
+    rmSync(key)
+    chownSync(dataDir, 1, 1)
+    renewKey(dataDir)
+    renewKey(dataDir)
+    expect(statSync(key).uid).toBe(1)
+  },
+)

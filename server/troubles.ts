@@ -45,7 +45,7 @@ const kinds: Kind[] = [
   },
   {
     codes: /^(SQLITE_(READONLY|CANTOPEN|PERM)|EROFS|EACCES|EPERM|ENOTDIR|EEXIST)/,
-    mend: dataDir => `数据文件夹 ${dataDir} 无法写入：请检查 DATA_DIR。`,
+    mend: dataDir => `数据文件夹 ${dataDir} 无法写入：请检查 DATA_DIR，里面的文件也要属于运行服务器的用户。`,
     told: '服务器的磁盘无法写入，暂时不能保存，请联系管理员',
     code: 500,
   },

@@ -1,7 +1,8 @@
 // What the database file must not show is written in a cipher, whose key lies elsewhere.
 import { createCipheriv, createDecipheriv, createHash, createHmac, randomBytes, scryptSync } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { chownSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import process from 'node:process'
 import type Database from 'better-sqlite3'
 
 const cipher = 'aes-256-gcm'
@@ -72,6 +73,11 @@ export const proofOf = (key: Buffer) => createHash('sha256').update(key).digest(
 
 /** The secret that the server made for itself at its first start. */
 function kept(path: string, isFirst: boolean) {
-  if (isFirst && !existsSync(path)) writeFileSync(path, randomBytes(32).toString('hex'), { mode: 0o600, flush: true })
+  if (isFirst && !existsSync(path)) {
+    writeFileSync(path, randomBytes(32).toString('hex'), { mode: 0o600, flush: true })
+    // root may have called a program beside the server, which has to read it, too
+    const { uid, gid } = statSync(dirname(path))
+    if (process.getuid?.() === 0) chownSync(path, uid, gid)
+  }
   return existsSync(path) ? readFileSync(path, 'utf8').trim() : ''
 }

@@ -61,8 +61,8 @@ export default routes('/member/auth', {
     prepare: async ({ house, address, device, dataDir, settings, part, body }) => {
       const number = body.mobile || body.username || refuse('请填写手机号')
       const user = userWith(house, number)
-      if (!user && pledged(house, number, body.pledge, dataDir))
-        refuse('服务器恢复了较早的数据，没有这个账号：请用同一个手机号重新注册，这台设备上的记录会回来')
+      // the server was put back from a copy; it is told in few words, for it shows for a moment
+      if (!user && pledged(house, number, body.pledge, dataDir)) refuse('请用这个手机号重新注册，记录会回来')
       const own = ownDevice(house, device, user)
       // strangers' wrong tries keep nobody out who brings a code as well
       if (body.code) await part(() => useCode(house, number, 'passwordLogin', body.code))

@@ -42,6 +42,12 @@ test('records are listed, made, changed and deleted; an update sends what was ch
   ])
   expect([await records.remove(2), records.list.value.length]).toEqual([true, 1])
   expect(await records.update({ id: 9, name: '没有' })).toBeNull()
+
+  // a page that opens it by its address shows no copy of what is gone; without an answer it does
+  calls.detail.mockResolvedValueOnce(answer(null, 500))
+  expect(await records.fetchDetail(1)).toMatchObject({ id: 1 })
+  calls.detail.mockResolvedValueOnce(answer(null, 410))
+  expect([await records.fetchDetail(1), records.find(1)]).toEqual([null, undefined])
 })
 
 test('the newest answer wins, and no list undoes a write that came after its question', async () => {

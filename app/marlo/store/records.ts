@@ -1,5 +1,6 @@
 // What the stores have in common whose records are written only while the server can be had.
 import { type Ref, ref, shallowRef } from 'vue'
+import { verdict } from '#core/change'
 import type { Draft, Envelope, Fields, Id, Names } from '#core/value'
 import { changedFields, createdId, fieldsOf, isOk, isRecord, rowsOf, sameId, settleNames } from '#core/value'
 import type { Kind as OfflineKind } from '@/marlo/offline/kinds'
@@ -70,6 +71,8 @@ export function onlineRecords<Item extends { id: Id }>({ dataType, calls, ...kin
 
   async function fetchDetail(id: Id, options: CallOptions = {}) {
     const reply = await calls.detail(id, options)
+    // deleted elsewhere, or no longer shown to this user
+    if (reply && reply.code === verdict.gone && find(id)) drop(id)
     if (!isOk(reply) || !isRecord(reply.data)) return find(id) ?? null
     const [told, before] = [clean(reply.data), list.value]
     current.value = upsert(told)
@@ -110,11 +113,14 @@ export function onlineRecords<Item extends { id: Id }>({ dataType, calls, ...kin
     const reply = await calls.update({ ...changes, id: input.id, before }, {})
     return isOk(reply) ? readBack(input.id) : null
   }
-  async function remove(id: Id) {
-    if (!isOk(await calls.delete(id, {}))) return false
+  function drop(id: Id) {
     askAgain()
     list.value = list.value.filter(record => !sameId(record.id, id))
     if (current.value && sameId(current.value.id, id)) current.value = null
+  }
+  async function remove(id: Id) {
+    if (!isOk(await calls.delete(id, {}))) return false
+    drop(id)
     return true
   }
 

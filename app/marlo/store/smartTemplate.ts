@@ -33,6 +33,11 @@ export const useSmartTemplateStore = defineStore('smartTemplate', () => {
   })
   const templates = all.list
   const copy = rememberList('tallora-smart-template-cache', all)
+  /** Where its page is opened by its address, the server may answer before the copy is read. */
+  async function fetchTemplateDetail(id: Id) {
+    await copy.catch(() => false)
+    return all.fetchDetail(id)
+  }
 
   const filter = ref('all')
   const sortBy = ref<TemplateOrder>('createTime')
@@ -97,7 +102,7 @@ export const useSmartTemplateStore = defineStore('smartTemplate', () => {
     loadFromCache: () => copy,
     fetchTemplates: all.fetchList,
     openTemplates: all.openList,
-    fetchTemplateDetail: all.fetchDetail,
+    fetchTemplateDetail,
     createTemplate: all.create,
     updateTemplate: all.update,
     deleteTemplate: all.remove,
