@@ -1,8 +1,9 @@
 // What becomes of what people write when nobody answers, and when their session has run out.
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { button, card, dialog, expect, keys, seeToast, signIn, start, test, top, type } from './fixture'
 
 const editor = '/pages/user/custom-theme-editor'
+const lose = (route: Route) => route.fetch().then(() => route.abort())
 const name = (page: Page) => top(page).getByPlaceholder('输入主题名称')
 
 for (const isTaken of [true, false])
@@ -35,6 +36,29 @@ for (const isTaken of [true, false])
     await expect(name(page)).toHaveValue('')
     await expect(dialog(page)).toBeHidden()
   })
+
+test('silence is no failure, and nobody hears that he has recharged when the payment was only asked for', async ({
+  page,
+  server,
+}) => {
+  await signIn(page, server.address)
+  for (const [address, name] of [
+    ['/pages/onboarding/wizard', '跳过'],
+    ['/pages/pay/recharge', '确认充值'],
+  ] as const) {
+    await start(page, `/#${address}`)
+    const sum = top(page).getByPlaceholder('请输入充值金额')
+    await button(page, name).waitFor()
+    if (await sum.isVisible()) await sum.fill('12')
+    await page.route('**/api/**', route => (route.request().method() === 'GET' ? route.abort() : lose(route)))
+    await button(page, name).click()
+    await seeToast(page, '没有收到答复')
+    await expect(button(page, name)).toBeEnabled()
+    await expect(page.getByText('失败')).toBeHidden()
+    await page.unrouteAll({ behavior: 'wait' })
+    expect((await keys(page)).filter(key => key.includes(':write:'))).toEqual([])
+  }
+})
 
 test('what was made online is no draft, though the app ends before its page has closed', async ({ page, server }) => {
   await signIn(page, server.address)

@@ -1,5 +1,5 @@
 // What is written in a form stays on the device as a draft until it is saved, whenever the app ends.
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { fieldsOf } from '#core/value'
 import { storage } from '@/phone/storage'
 import { pause, startWorld } from './device'
@@ -42,6 +42,26 @@ test('at each moment it is a draft or a change that waits, and neither both nor 
     app = await open()
   }
   expect(new Set(drafts)).toEqual(new Set([true, false]))
+})
+
+test('what the server has taken is no draft, however long the device takes to write that down', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  await write('浇花', 'own:1:form:flowers')
+  const { kept } = await import('@/phone/kept')
+  const writeDown = kept.write
+  vi.spyOn(kept, 'write').mockImplementation(async entries => {
+    await pause(50)
+    return writeDown(entries)
+  })
+  const drafts: unknown[] = []
+  line.fate = call => {
+    if (call.includes('/task/create')) drafts.push(storage.get('own:1:form:flowers'))
+    return 'arrives'
+  }
+  await app.todo().createTask({ title: '浇花' })
+  expect(drafts).toEqual([undefined])
 })
 
 test('what is refused is a draft again; other drafts stay as they are', async () => {

@@ -62,6 +62,25 @@ test.each<[what: string, fate: Fate, isFoundOut: boolean, taken: number]>([
   vi.useRealTimers()
 })
 
+test('one stage of life, though its wizard is gone through again after a restart', async () => {
+  const user = await person()
+  async function begin() {
+    const { useLifeStageStore } = await import('@/marlo/store/lifestage')
+    const store = useLifeStageStore()
+    await store.openWizard()
+    await store.saveWizardProgress({ toStage: 'STUDENT', profileName: '上学' })
+    return () => store.initiateTransition({ toStage: 'STUDENT', newProfileName: '上学' })
+  }
+  await startAgain(user, true)
+  const finish = await begin()
+  line.fate = () => 'loses its answer'
+  expect(await finish()).toBeNull()
+  line.fate = () => 'arrives'
+  await startAgain(user)
+  expect(await (await begin())()).toMatchObject({ toStage: 'STUDENT' })
+  expect(await user.ask('GET /tallora/lifestage/transition/history')).toHaveLength(1)
+})
+
 test.each([
   ['as it was', '登山队'],
   ['with another word', '读书会'],

@@ -98,7 +98,8 @@ function leaveToQueue({ id }: QueuedChange): Outcome {
 
 /** The first try. It is left out where something goes before it, or there is no network. */
 async function attempt(queued: QueuedChange, kept: Promise<boolean>): Promise<Outcome> {
-  await drawn() // its user looks for it on the screen
+  // its user looks for it on the screen; and were it sent before it is kept, an app that ends would still offer its draft
+  await Promise.all([drawn(), kept])
   if (tempIdsIn(queued).length) await outbox.catchUp() // another window may still have to make that record
   // it may have learnt the id of its record meanwhile
   let change = outbox.changes().find(each => each.id === queued.id) ?? queued

@@ -1,4 +1,4 @@
-import { loading, toast } from '@/phone/feedback'
+import { complain, loading } from '@/phone/feedback'
 import { useBusy } from './busy'
 import { useFarewell } from './leave'
 
@@ -19,7 +19,7 @@ export function useEnding() {
     loading.show(doing, { mask: true })
     const isDone = await work().finally(loading.hide)
     if (isDone) await sayGoodbye(done, next)
-    else if (failed) toast(failed)
+    else if (failed) complain(failed)
   })
   return end
 }

@@ -221,6 +221,24 @@ test('what was left in a form is offered to its user, over the record as it is n
   expect([(await openAs(1)).edit.isTouched, asked()]).toEqual([false, 0])
 })
 
+test('nobody is asked to give up what was sent and had no answer, though the page has loaded again since', async () => {
+  storage.set('token', 'x')
+  storage.set('user-id', 4)
+  const { edit, close } = editPage('')
+  await vi.advanceTimersByTimeAsync(500)
+  Object.assign(edit.form, { title: '买菜', tags: ['周末'] })
+  await vi.advanceTimersByTimeAsync(500)
+  const write = await note(4, { url: '/tallora/memo/create', method: 'POST', data: { ...edit.form } })
+  write.unanswered()
+  edit.form.tags = ['周末']
+  await vi.advanceTimersByTimeAsync(500)
+  await edit.leave()
+  expect(phone.dialog).not.toHaveBeenCalled()
+  edit.form.tags = ['周日']
+  await edit.leave()
+  expect(phone.dialog).toHaveBeenCalledTimes(1)
+  close()
+})
 test('what the server has taken is no draft, though the page was left before; another write takes none of it along', async () => {
   storage.set('token', 'x')
   storage.set('user-id', 3)

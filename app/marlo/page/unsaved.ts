@@ -1,7 +1,7 @@
 // What is written in a form and not saved yet. It stays on the device until it is saved or thrown away, whatever ends the
 // app meanwhile, and the form offers it when it is opened again.
-import { computed, type InjectionKey, inject, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
-import { changedFields, type Fields, fieldsOf, isRecord } from '#core/value'
+import { computed, type InjectionKey, inject, onScopeDispose, type Ref, shallowRef, watch } from 'vue'
+import { changedFields, type Fields, fieldsOf, isEqual, isRecord } from '#core/value'
 import { type OpenForm, openForms } from '@/marlo/offline/forms'
 import { keep, ownKey } from '@/marlo/offline/keep'
 import { isNoted } from '@/marlo/request/unanswered'
@@ -66,10 +66,11 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
     stop()
     if (key) keep([[key, draft()]]).catch(() => {})
   }
-  /** It was sent as it stands, and nobody answered: what becomes of it is found out without the form. */
-  const isSent = ref(false)
+  /** What was sent, and nobody answered: what becomes of it is found out without the form. */
+  const sentAs = shallowRef<object>()
+  /** Still as it stands: a page that loads again writes the same into it. */
+  const isSent = computed(() => sentAs.value !== undefined && isEqual(sentAs.value, changes.value))
   watch(changes, () => {
-    isSent.value = false
     timer ??= setTimeout(write, pause)
   })
   let isResumed = false
@@ -85,7 +86,7 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
       return draft()
     },
     sent(isUnanswered) {
-      isSent.value = isUnanswered
+      sentAs.value = isUnanswered ? copyOf(changes.value) : undefined
     },
     saved(entered) {
       savedAs = entered
@@ -119,6 +120,7 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
    */
   async function begin(record?: unknown): Promise<Fields | undefined> {
     forget()
+    sentAs.value = undefined
     opened.value = copyOf(form())
     if (signedInUser() === undefined && !isAway()) return undefined // samples are kept nowhere, and nobody sees what another one left
     const { id = '', tempId } = fieldsOf(record)

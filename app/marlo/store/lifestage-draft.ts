@@ -77,12 +77,10 @@ export function transitionDraft(stageChanged: () => unknown) {
       const id = transitionId ?? wizardProgress.value.transitionId
       return !id || isOk(await LifeStageApi.cancelTransition(id, options))
     })
-  /** Makes the profile of the new stage, and answers the transition to it: one a draft, though its answer got lost. */
+  /** Makes the profile of the new stage, and answers the transition to it. */
   const initiateTransition = (request: Fields) =>
     endingDraft(async () => {
-      const { transitionId, startTime } = wizardProgress.value
-      const once = transitionId && { changeId: `transition_${transitionId}_${startTime}` }
-      const made = await recordFrom(LifeStageApi.initiateTransition(request, { ...options, ...once }))
+      const made = await recordFrom(LifeStageApi.initiateTransition(request, options))
       if (made) stageChanged()
       return made && normalizeTransition(made)
     })

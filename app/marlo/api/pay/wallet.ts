@@ -11,10 +11,12 @@ export const PayWalletApi = {
     auth: true,
   }),
   getWalletRechargePackageList: get('/pay/wallet-recharge-package/list', { reply: of<RechargePackage[]> }),
+  /** Only asks for the payment: whoever had no answer has recharged nothing, and isn't told that it is done. */
   createWalletRecharge: post('/pay/wallet-recharge/create', {
     body: fields,
     reply: of<{ payOrderId: number }>,
     auth: true,
+    outcome: false,
   }),
   getWalletRechargePage: get('/pay/wallet-recharge/page', { query: fields, auth: true }),
 }

@@ -7,8 +7,8 @@ export const ReportsApi = productApi({
   getReportDetail: get('/tallora/reports/<id>', { loading: true }),
   /** By a link, for whoever has it. */
   getSharedReport: get('/tallora/reports/shared/<token>', { auth: false }),
-  /** Answers the token of its link. */
-  shareReport: post('/tallora/reports/<id>/share', { loading: true, reply: of<string> }),
+  /** Answers the token of its link, the same each time: without an answer there is nothing to pass on. */
+  shareReport: post('/tallora/reports/<id>/share', { loading: true, reply: of<string>, outcome: false }),
   deleteReport: del('/tallora/reports/<id>', { loading: true }),
 })
 
