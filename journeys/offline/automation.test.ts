@@ -66,3 +66,22 @@ test('an edit keeps what stood there, also in a tunnel; it comes back into the r
   await useVersionHistoryStore().restoreFromStorage()
   expect(useVersionHistoryStore().versionHistoryList).toHaveLength(3)
 })
+
+test('a focus session that is brought back in a tunnel is there as it was, and not one that never began', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  const { useFocusStore } = await import('@/marlo/store/focus')
+  const { useVersionHistoryStore } = await import('@/marlo/store/version-history')
+  const { id } = (await useFocusStore().startNewSession({ plannedDuration: 25, notes: '写信' }))!
+  await useFocusStore().completeFocusSession(id)
+  const { status, startTime } = useFocusStore().focusSessionList[0]!
+  await useFocusStore().deleteFocusSession(id)
+  await useFocusStore().openFocusList() // from here on only the history knows it
+  line.network = 'none'
+  app.networkChanged()
+  const [before] = useVersionHistoryStore().findVersions('')
+  expect(await useVersionHistoryStore().restoreVersion(before!)).toBe(true)
+  expect(useFocusStore().focusSessionList).toMatchObject([{ notes: '写信', status, startTime }])
+  line.network = 'wifi'
+})

@@ -120,9 +120,13 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     if (added) return added // another one had taken its place
     const known = atOpening && { ...atOpening, id: input.id }
     const own: Fields | undefined = atOpening && isOwn(atOpening) ? { ...atOpening } : former
-    // as the server tells it: a page's record says some things twice
-    const shownAgain = own && { createTime: own.createTime, ...kind.payload(own) }
-    return writeUpdate(input.id, known, changedIn(kind, known, input), shownAgain)
+    return writeUpdate(input.id, known, changedIn(kind, known, input), own && asTold(own))
+  }
+  /** A page's record as the server tells it: there everything stands under one name. */
+  function asTold({ syncState: _state, syncError: _error, ...record }: Fields): Fields {
+    const twice = new Set<string>(kind.names?.flat())
+    const once = Object.entries(record).filter(([name]) => !twice.has(name))
+    return { ...Object.fromEntries(once), ...kind.payload(record) }
   }
   /** `known`: the record as its user had it before him. `former`: as it shows again, where the list no longer has it. */
   async function writeUpdate(
