@@ -122,11 +122,9 @@ function mayHold(member: Owner) {
   const isLapsed = sql`status = ${closed} AND ${isOwnDoing} AND createTime > ${member.at - day}`
   return orders.count(member, isLapsed) < mostLapsed ? mostHeld : 0
 }
-/** How many of a variant his unpaid orders hold already: three with 20 each would empty most shelves. */
-function heldBy(member: Owner, skuId: number) {
-  const orderId = orders.find(member, { status: unpaid }).map(({ id }) => id)
-  return orderItems.find(member, { orderId, skuId }).reduce((sum, { count, notHeld }) => sum + count - notHeld, 0)
-}
+/** How many of a variant these orders hold: three with 20 each would empty most shelves. */
+const heldBy = (member: Owner, orderId: number[], skuId: number) =>
+  orderItems.find(member, { orderId, skuId }).reduce((sum, { count, notHeld }) => sum + count - notHeld, 0)
 
 /** Takes from the stock what the order needs and doesn't hold yet. */
 function takeRest(member: Owner, id: number) {
@@ -157,9 +155,10 @@ export function makeOrder(
   if (price.payPrice > seen.payPrice || price.pointPrice > seen.pointPrice) refuse('价格有变化，请确认后再提交')
   const { id } = orders.add(member, { ...price, ...receiver, remark })
   const most = mayHold(member)
+  const allUnpaid = orders.find(member, { status: unpaid }).map(({ id }) => id)
   const held = new Map<number, number>()
   for (const { skuId, count, ...line } of lines) {
-    const now = Math.min(count, Math.max(0, most - heldBy(member, skuId)))
+    const now = Math.min(count, Math.max(0, most - heldBy(member, allUnpaid, skuId)))
     held.set(skuId, (held.get(skuId) ?? 0) + now)
     orderItems.add(member, { ...line, skuId, count, notHeld: count - now, orderId: id })
   }
