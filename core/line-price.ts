@@ -9,13 +9,15 @@ const yuan = `(?<yuan>${digits}[百千万][一二三四五六七八九\\d]?|${di
 const change = `(?<change>半|零?${one}(?:[毛角]${one}?|${one})?分?)(?!\\d|[共起样香仁粮宝巧喜锅]|明治|文鱼|花肉|(?!包邮)${counted})`
 const unit = `(?:元整?|块)(?:${change})?钱?`
 const end = '(?=$|[\\s，。,.、；;])'
+/** 两块买袋子 */
+const spent = '(?=$|[\\s，。,.、；;买坐]|打[车的])'
 /** What is money for sure. 一块蛋糕 and 三元桥 are none; without a currency 8点15 is a time. */
 const sums = [
   `[¥￥]\\s*${yuan}`,
   `(?<yuan>${numeral}点${one}{1,2}|${digits}[千万]?|[零一二两三四五六七八九十百千万]{2,})\\s*${unit}`,
-  `(?<yuan>[一二两三四五六七八九十])${unit}${end}`,
+  `(?<yuan>[一二两三四五六七八九十])(?:[元块]钱|${unit}${spent})`,
   `(?<yuan>[一二两三四五六七八九十])块${change}(?=的|包邮)`,
-  `(?<change>${one}(?:[毛角](?:${one}分?)?|分(?=钱)))钱?${end}`,
+  `(?<change>${one}(?:[毛角](?:${one}分?)?|分(?=钱)))(?:钱|${spent})`,
   `(?<yuan>${numeral}点${one})${end}`,
 ].map(sum => new RegExp(sum, 'g'))
 /** 15 in iPhone15 is a part of its name. */

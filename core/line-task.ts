@@ -21,8 +21,8 @@ function readReminder(line: string) {
 }
 
 function priorityIn(text: string) {
-  if (/重要且?紧急/.test(text)) return 1
-  return /(?:^|[^不])(?:重要|紧急)/.test(text) ? 2 : 4
+  const [isImportant, isUrgent] = [/(?:^|[^不])重要/.test(text), /(?:^|[^不])紧急/.test(text)]
+  return isImportant ? (isUrgent ? 1 : 2) : isUrgent ? 3 : 4
 }
 
 /** Words that are no date stay in the title. */

@@ -47,6 +47,22 @@ const number = `(${numeral})`
 export const upTo = '\\s*[到至~～—–-]\\s*'
 const later = '[之以]?后(?![天勤台])'
 
+const partsOfDay = '凌晨|清晨|早[上晨]?|上午|中午|下午|傍晚|晚上?|半夜|夜里|深夜|午夜'
+/** Before a time 周3, 1/15 and 1月15 are days; 每周3次, 1/2杯 and 1月15人 are none. */
+const timeAhead = `(?=\\s*(?:[凌清]晨|[上中下]午|[早晚]上|(?:${partsOfDay})?\\s*${numeral}(?:点|[:：][0-5]\\d)))`
+/** 妈妈生日晚上6点 and 情人节晚上7点 are of days that only people know. 环节 and 第3节 are none. */
+export const occasion = new RegExp(
+  `(?:(?<![\\d第几两一二三四五六七八九十细环季章关情调小礼时])节|生日|那天)${timeAhead}`,
+)
+/** 周3下午2点, 周1到周5早上8点: the same line with the weekdays as words. */
+export const withWeekdays = (line: string) =>
+  line.replace(digitDays, days => days.replace(/\d/g, digit => '一二三四五六日'[Number(digit) - 1]!))
+const digitDays = new RegExp(
+  `(?:周|星期|礼拜)[1-7](?:(?:[、,，和到至~～—–-](?:周|星期|礼拜)?)[1-7])*(?!\\d)${timeAhead}`,
+  'g',
+)
+const dayAhead = `(?![\\d零一二三四五六七八九十])${timeAhead}`
+
 const around = [-4, -3, -2, -1, 0, 1, 2, 3, 4]
 /** The next of some days; of what has been, the last. Some may not exist: 2月30日. */
 function nearest({ today, isPast }: Calendar, dayAt: (offset: number) => Day) {
@@ -64,18 +80,25 @@ function dayIn(month: string, day: number): Day {
 const monthIn = (year: number, month: number) =>
   month > 0 && month <= 12 ? `${year}-${String(month).padStart(2, '0')}` : ''
 
+/** In 明年 or 2028年; where none is named, in the nearest. */
+function inYear(calendar: Calendar, named: string, dayIn: (year: number) => Day) {
+  const thisYear = Number(calendar.today.slice(0, 4))
+  if (!named) return nearest(calendar, offset => dayIn(thisYear + offset))
+  return known(dayIn(Number.parseInt(named, 10) || thisYear + '去今明后'.indexOf(named[0]!) - 1))
+}
+
 /** 3月15日到18日; a range that runs backwards is none. */
 const inMonths = (first: Said | undefined, months: number, day: string) =>
   first?.day ? dayIn(addMonths(monthOf(first.day), (months + 12) % 12), numberOf(day)) : ''
 const withEnd = (first: Said | undefined, endDay: Day) =>
   first && endDay ? (endDay > first.day! ? { ...first, endDay } : undefined) : first
 
-/** 3月15日, 明年3月15日, 12月30日到1月2日 */
-function dateFrom(calendar: Calendar, named = '', month = '', day = '', lastMonth = month, lastDay = '') {
-  const thisYear = Number(calendar.today.slice(0, 4))
-  const dayAt = (offset: number) => dayIn(monthIn(thisYear + offset, numberOf(month)), numberOf(day))
-  const found = named ? known(dayAt('去今明后'.indexOf(named[0]!) - 1)) : nearest(calendar, dayAt)
-  return withEnd(found, lastDay && inMonths(found, numberOf(lastMonth) - numberOf(month), lastDay))
+/** 3月15日, 明年3月15日, 12月30日到1月2日; there is no 2月30日. */
+function dateFrom(calendar: Calendar, named = '', month = '', day = '', lastMonth = month, lastDay = ''): Said {
+  const found = inYear(calendar, named, year => dayIn(monthIn(year, numberOf(month)), numberOf(day)))
+  return (
+    withEnd(found, lastDay && inMonths(found, numberOf(lastMonth) - numberOf(month), lastDay)) ?? { isUnknown: true }
+  )
 }
 /** 15号, 下个月1号, 15号到18号 */
 function dayFrom(calendar: Calendar, named = '', day = '', lastDay = '') {
@@ -234,9 +257,11 @@ export const dayWords: readonly Reading[] = [
     },
   ],
   [
-    `([去今明后]年)?${number}月${number}(?:[日号]|(?=${upTo}${numeral}[日号]))(?:${upTo}(?:${number}月)?${number}[日号])?`,
+    `([去今明后]年)?${number}月${number}(?:[日号]|(?=${upTo}${numeral}[日号])|${dayAhead})` +
+      `(?:${upTo}(?:${number}月)?${number}[日号])?`,
     dateFrom,
   ],
+  [`(?<![\\d/.])()(\\d{1,2})/(\\d{1,2})(?:${upTo}(?:(\\d{1,2})/)?(\\d{1,2}))?${dayAhead}`, dateFrom],
   // 3日游 takes three days, 25日下午 is one
   [
     `([上下这本]个?月)?的?${number}(?:号|日(?=[上下中]午|[早晚]上|凌晨|之?前)|(?=${upTo}${numeral}号${noAddress}))` +
@@ -261,6 +286,17 @@ export const dayWords: readonly Reading[] = [
     `(${Object.keys(festivals).join('|')})(?![以之]?后|期间)`,
     ({ today, isPast }, name = '') => (isPast ? undefined : { ...nextFestival(today, name), isVague: true }),
   ],
+  [
+    `((?:19|20)\\d\\d年|[去今明后]年)?${number}月[底末]`,
+    (calendar, year = '', month = '') => {
+      const found = inYear(
+        calendar,
+        year,
+        of => monthIn(of, numberOf(month)) && endOfMonth(monthIn(of, numberOf(month))),
+      )
+      return found && { ...found, isVague: true }
+    },
+  ],
   ['这个月|(?<!下个?)(?:本月|月[底末])', ({ today }) => ({ day: endOfMonth(today), isVague: true })],
   ...Object.entries({ 大前天: -3, 前天: -2, 昨: -1, 今: 0, 明: 1, 大后天: 3, '(?<![以之今此])后天(?!气)': 2 }).map(
     ([word, days]): Reading => [
@@ -270,7 +306,7 @@ export const dayWords: readonly Reading[] = [
   ),
 ]
 
-const period = '(凌晨|清晨|早[上晨]?|上午|中午|下午|傍晚|晚上?|半夜|夜里|深夜|午夜)?\\s*'
+const period = `(${partsOfDay})?\\s*`
 function clockOf(_: Calendar, period = '', hour = '', ...minutes: string[]): Said | undefined {
   const past = minutes.find(Boolean) ?? '0'
   const minute = { 半: 30, 一刻: 15, 三刻: 45 }[past] ?? numberOf(past)

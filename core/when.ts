@@ -2,7 +2,17 @@
 import { addDays, addMinutes, type DateTime, type Day, type Time } from './date'
 import { numeral } from './numeral'
 import { nextDay } from './repeat'
-import { type Calendar, type Clock, clockWords, dayWords, type Rule, type Said, upTo } from './when-words'
+import {
+  type Calendar,
+  type Clock,
+  clockWords,
+  dayWords,
+  occasion,
+  type Rule,
+  type Said,
+  upTo,
+  withWeekdays,
+} from './when-words'
 
 /** Each '' where the line names none. */
 export interface When {
@@ -85,7 +95,8 @@ function add(phrases: Phrase[], next: Phrase, line: string, today: Day) {
   else phrases.push(next)
 }
 
-function scan(line: string, calendar: Calendar) {
+function scan(typed: string, calendar: Calendar) {
+  const line = withWeekdays(typed)
   const phrases: Phrase[] = []
   for (let start = 0; start < line.length; start++) {
     const before = line.slice(0, start)
@@ -179,7 +190,7 @@ export function readWhen(line: string, now: DateTime, isPast = false): When {
     return !line.slice(0, start).trim() && day !== undefined && addMinutes(`${day}T00:00`, minutesOf(clock!)) > now
   }
   const dated = phrases.find(({ rule }) => rule) ?? phrases.find(({ day, moment }) => day ?? moment)
-  const isLost = !dated && phrases.some(({ isUnknown }) => isUnknown)
+  const isLost = !dated && (phrases.some(({ isUnknown }) => isUnknown) || occasion.test(line))
   const timed = phrases.find(
     phrase => phrase.clock && !phrase.isUnknown && !isLost && (phrase === dated || !dated?.clock) && isOwn(phrase),
   )
