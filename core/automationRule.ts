@@ -35,6 +35,9 @@ export const automationTriggers: readonly AutomationTrigger[] = [
   { id: 'schedule_start', name: '课程开始', icon: '📅', description: '当课程即将开始时', category: 'schedule' },
 ]
 
+/** These are set off by the app's own clock, as long as it is open. */
+export const clockTriggers = ['countdown_reached', 'schedule_start'] as const
+
 export const automationActions: readonly AutomationAction[] = [
   {
     id: 'show_notification',

@@ -48,6 +48,17 @@ export function periodsOf<T extends Recorded>(records: readonly T[]) {
   return periods
 }
 
+/**
+ * The records as all that follows from them has to see them: a period without an end lasts as long as the ended ones do on
+ * average. As long as there is none, it lasts as its record says.
+ */
+export function asExpected<T extends Recorded>(records: readonly T[]): readonly T[] {
+  const ended = periodsOf(records.filter(({ endDate }) => endDate))
+  if (!ended.length) return records
+  const duration = mean(ended.map(periodLength))
+  return records.map(record => (record.endDate ? record : { ...record, duration }))
+}
+
 /** No real period lasts longer. */
 export const longestPeriod = 14
 

@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest'
 import { normalizePeriod } from './period'
 import type { Cycle } from './period-cycle'
-import { cycleToday, nextPeriodText, periodDays, periodMarks, phaseOf, predictPeriod, recordable } from './period-cycle'
+import {
+  asExpected,
+  cycleToday,
+  nextPeriodText,
+  periodDays,
+  periodMarks,
+  phaseOf,
+  predictPeriod,
+  recordable,
+} from './period-cycle'
 import { isMarkShown, normalizePeriodSettings, periodSettingsIn, withPeriodSettings } from './period-settings'
 import { periodTrends, summarizePeriods } from './period-summary'
 import { normalizeSetting } from './setting'
@@ -66,6 +75,14 @@ test.each([
 ])('on %s one can record %s', (day, expected) => {
   const can = Object.entries(recordable(day, records)).map(([name, of]) => [name, of === true || of.startDate])
   expect(Object.fromEntries(can)).toEqual(expected)
+})
+
+test('a period without an end lasts as long as the ended ones', () => {
+  const [before, open] = [recorded('2024-01-01', '2024-01-07'), recorded('2024-01-29', '', { duration: 5 })]
+  const records = asExpected([before, open])
+  const on = (today: string) => cycleToday({ records, prediction: predictPeriod(records), today }).isInPeriod
+  expect([on('2024-02-04'), on('2024-02-05')]).toEqual([true, false])
+  expect(asExpected([open])).toEqual([open])
 })
 
 test('a period that runs into the next month marks both', () => {

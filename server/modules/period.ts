@@ -1,7 +1,7 @@
 import { addDays } from '#core/date'
 import { addMonths, dayTitle, monthOf } from '#core/month'
 import { normalizePeriod, type PeriodRecord, periodFields } from '#core/period'
-import { predictPeriod } from '#core/period-cycle'
+import { asExpected, predictPeriod } from '#core/period-cycle'
 import { normalizePeriodSettings } from '#core/period-settings'
 import { moodPatterns, periodTrends, summarizePeriods, symptomPatterns } from '#core/period-summary'
 import { daysAt, periodReminders } from '#core/reminder'
@@ -21,13 +21,17 @@ const periods = records('period', periodFields, {
 })
 
 /** What follows from all of them. */
-const from = (user: Owner, sumUp: (all: PeriodRecord[]) => unknown) =>
-  summary(() => periods.each(user), normalizePeriod, sumUp)
+const from = (user: Owner, sumUp: (all: readonly PeriodRecord[]) => unknown) =>
+  summary(
+    () => periods.each(user),
+    normalizePeriod,
+    all => sumUp(asExpected(all)),
+  )
 
 reminds('PERIOD', (user, span, config) => {
   const chosen = normalizePeriodSettings(fieldsOf(config).periodReminders)
   const prediction = daysAt(chosen.reminderTime, span).length
-    ? predictPeriod(periods.find(user).map(normalizePeriod))
+    ? predictPeriod(asExpected(periods.find(user).map(normalizePeriod)))
     : null
   return prediction ? periodReminders(prediction, chosen) : []
 })

@@ -1,5 +1,6 @@
 // The app's own clock: each minute it looks for what is due.
 import { computed, watch } from 'vue'
+import { clockTriggers } from '#core/automationRule'
 import { now, today } from '@/marlo/helper/today'
 import { reminderSet, userChanged } from '@/marlo/seams'
 import { automationService } from '@/marlo/service/automation'
@@ -19,7 +20,7 @@ const minute = computed(() => Math.floor(now.value / 60_000))
 let read = ''
 /** Sets off the rules that wait for a day or a lesson, where there are any. */
 async function fireRules() {
-  const [countdowns, lessons] = [isAwaited('countdown_reached'), isAwaited('schedule_start')]
+  const [countdowns, lessons] = clockTriggers.map(isAwaited)
   const wanted = `${today.value} ${useUserStore().userInfo?.id} ${countdowns} ${lessons}`
   if (read !== wanted) {
     const known = await Promise.all([
@@ -41,13 +42,9 @@ export default function followClock() {
     { immediate: true },
   )
   userChanged.join(() => signedInUser() !== undefined && void listen())
-  watch(
-    [minute, () => useUserStore().isLogin],
-    () => {
-      if (!useUserStore().isLogin) return
-      void tellDue()
-      void fireRules()
-    },
-    { immediate: true },
-  )
+  const isSignedIn = () => useUserStore().isLogin
+  watch([minute, isSignedIn], () => isSignedIn() && void tellDue(), { immediate: true })
+  // the rules come a moment after the start, or are made just now
+  const awaited = clockTriggers.map(trigger => () => isAwaited(trigger))
+  watch([minute, isSignedIn, ...awaited], () => isSignedIn() && void fireRules(), { immediate: true })
 }

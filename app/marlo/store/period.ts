@@ -5,6 +5,7 @@ import { daysBetween, toDateString } from '#core/date'
 import { buildPeriodPayload, mergeSymptoms, normalizePeriod, type PeriodRecord } from '#core/period'
 import type { Cycle } from '#core/period-cycle'
 import {
+  asExpected,
   averageCycle,
   oldestFirst,
   periodDays,
@@ -42,7 +43,7 @@ export const usePeriodStore = defineStore('period', () => {
       ['nextPredictedDate', 'nextPeriodDate'],
     ],
   })
-  const periodList = periods.list
+  const periodList = computed(() => asExpected(periods.list.value))
 
   /** The server reckons by the same rules, but may not have heard of what was just written here. */
   const prediction = computed(() => predictPeriod(periodList.value))
