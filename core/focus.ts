@@ -20,6 +20,10 @@ const looks = {
 }
 export const focusLook = (mode: string) => lookUp(looks, mode) ?? { icon: '🎯', name: '专注' }
 
+const isRest = (mode: string) => mode.endsWith('Break')
+/** Nobody focuses in a rest: the same words for that, 继续专注 say. */
+export const focusWords = (mode: string, words: string) => (isRest(mode) ? words.replace('专注', '休息') : words)
+
 export const focusStatusLabel = (status: number) => ['未开始', '进行中', '已暂停', '已完成', '已取消'][status] ?? '未知'
 
 interface FocusBreak {
@@ -133,7 +137,7 @@ export function focusEnd({
   taskTitle,
   plannedDuration,
 }: Pick<FocusSession, 'mode' | 'taskTitle' | 'plannedDuration'>) {
-  if (mode.endsWith('Break')) return { title: '休息结束', content: '可以开始下一次专注了' }
+  if (isRest(mode)) return { title: '休息结束', content: '可以开始下一次专注了' }
   return { title: '专注完成', content: taskTitle || `专注了 ${plannedDuration} 分钟，休息一下吧` }
 }
 
@@ -146,6 +150,10 @@ const moves = {
   cancel: [focusStatus.running, focusStatus.paused],
 } satisfies Record<string, readonly number[]>
 export type FocusMove = keyof typeof moves
+
+/** What is told of a move in a rest; nothing where that is no other than in a focus session. */
+export const toldOfRest = (mode: string, move: FocusMove) =>
+  isRest(mode) ? { start: '休息开始', resume: '继续休息', complete: '休息结束', pause: '', cancel: '' }[move] : ''
 
 export const canMove = ({ status }: Pick<Run, 'status'>, move: FocusMove) =>
   (moves[move] as readonly number[]).includes(status)

@@ -10,7 +10,7 @@ test('a double tap starts a session, changes the semester, pins a memo and books
   for (const title of ['甲', '乙', '丙']) await make('memo', { title, isPinned: title === '甲' })
 
   await type(page, '/pages/focus/timer')
-  await doubleTap(button(page, '开始专注'))
+  await doubleTap(button(page, '开始专注'), 900)
   await expect.poll(() => ask('focus-session/list')).toMatchObject([{ status: 1 }])
 
   await type(page, '/pages/schedule/semester-manage')

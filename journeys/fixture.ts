@@ -122,17 +122,24 @@ export const dialog = (page: Page, name = '') => page.getByRole('dialog', name ?
 export const card = (page: Page, title: string) => top(page).getByRole('article').filter({ hasText: title })
 export const titles = (page: Page) => top(page).getByRole('article').locator('.title').allInnerTexts()
 
-/** The second tap comes when the first has had its effect, and hits what lies there by then. */
-export const doubleTap = (place: Locator) =>
-  place.evaluate(async element => {
+/**
+ * The second tap comes when the first has had its effect, and hits what lies there by then. However long a busy machine took
+ * for that, it is `after` so many milliseconds.
+ */
+export const doubleTap = (place: Locator, after = 300) =>
+  place.evaluate(async (element, after) => {
     await new Promise(resolve => setTimeout(resolve, 500)) // a page that has just opened takes none at all
     const { x, y } = element.getBoundingClientRect()
     const at = { bubbles: true, clientX: x + 10, clientY: y + 10 }
-    for (const tap of [1, 2].map(detail => new MouseEvent('click', { ...at, detail }))) {
+    const now = performance.now()
+    for (const [i, timeStamp] of [now, now + after].entries()) {
+      const tap = Object.defineProperty(new MouseEvent('click', { ...at, detail: i + 1 }), 'timeStamp', {
+        value: timeStamp,
+      })
       document.elementFromPoint(at.clientX, at.clientY)?.dispatchEvent(tap)
       await new Promise(resolve => setTimeout(resolve, 500))
     }
-  })
+  }, after)
 
 /** Starts the app anew: to go to another of its addresses would leave it running. */
 export async function start(page: Page, address = '/') {

@@ -1,6 +1,6 @@
 // A week planned by thumb, half of it in a tunnel.
 import type { Locator, Page } from '@playwright/test'
-import { button, card, dialog, expect, installed, seeToast, signIn, test, titles, top } from './fixture'
+import { button, card, dialog, doubleTap, expect, installed, seeToast, signIn, test, titles, top } from './fixture'
 
 const within = (place: Locator, name: string) => place.getByRole('button', { name, exact: true })
 
@@ -26,18 +26,6 @@ async function drag(page: Page, title: string, rows: number) {
   await page.mouse.down()
   await page.mouse.move(x, y + rows * 120, { steps: 5 })
   await page.mouse.up()
-}
-
-/** The second tap comes when the first has had its effect, and hits what lies there by then. */
-async function doubleTap(place: Locator) {
-  await place.evaluate(async element => {
-    const { x, y } = element.getBoundingClientRect()
-    const at = { bubbles: true, clientX: x + 10, clientY: y + 10 }
-    for (const tap of [1, 2].map(detail => new MouseEvent('click', { ...at, detail }))) {
-      document.elementFromPoint(at.clientX, at.clientY)?.dispatchEvent(tap)
-      await new Promise(resolve => setTimeout(resolve, 500))
-    }
-  })
 }
 
 test('what is planned without a network survives a reload and reaches the server', async ({

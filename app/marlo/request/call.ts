@@ -40,6 +40,8 @@ export interface CallOptions {
    * and the network's silence isn't told.
    */
   isKept?: boolean
+  /** What is told after a success, in place of the method's words. */
+  says?: string | undefined
   /** The page shows by itself that it is loading. */
   isUncovered?: boolean
   /** Whether the caller still waits: who has gone on hears of a refusal, but of no success. */

@@ -61,6 +61,7 @@ export async function request<T = unknown>(call: RequestConfig): Promise<Envelop
   const custom: Custom = { ...defaults, ...config.custom }
   if (options.timeout) custom.timeout = options.timeout
   if (options.isUncovered) custom.showLoading = false
+  if (options.says) custom.successMsg = options.says
   if (options.silent) Object.assign(custom, { showLoading: false, showError: false, showSuccess: false })
 
   if (custom.auth && !app.isSignedIn()) {

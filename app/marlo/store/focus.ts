@@ -12,9 +12,10 @@ import {
   focusStatus,
   moveFocus,
   normalizeFocus,
+  toldOfRest,
 } from '#core/focus'
 import { focusFigures } from '#core/focus-figures'
-import { type Draft, type Fields, type Id, toNumber } from '#core/value'
+import { type Draft, type Fields, type Id, textOf, toNumber } from '#core/value'
 import { FocusSessionApi } from '@/marlo/api/tallora/focus'
 import { today } from '@/marlo/helper/today'
 import { serverNow } from '@/marlo/offline/clock'
@@ -29,6 +30,11 @@ const moveCalls = {
   complete: FocusSessionApi.completeFocusSession,
   cancel: FocusSessionApi.cancelFocusSession,
 }
+
+const aboutMove = (mode: unknown, move: unknown) => ({
+  isUncovered: true,
+  says: toldOfRest(textOf(mode), move as FocusMove),
+})
 
 const clock = (at: number) => toDateTimeString(new Date(at))
 function moved(record: Fields, { data }: Pick<Layer, 'data'>) {
@@ -45,11 +51,14 @@ export const useFocusStore = defineStore('focus', () => {
       detail: FocusSessionApi.getFocusSessionDetail,
       create: ({ move, at: _at, ...session }, options) =>
         move
-          ? FocusSessionApi.startNewFocusSession(session, { isUncovered: true, ...options })
+          ? FocusSessionApi.startNewFocusSession(session, { ...aboutMove(session.mode, 'start'), ...options })
           : FocusSessionApi.createFocusSession(session, options),
       update: (data, options) =>
         data.move
-          ? moveCalls[data.move as FocusMove](data.id as Id, { isUncovered: true, ...options })
+          ? moveCalls[data.move as FocusMove](data.id as Id, {
+              ...aboutMove(modeOf(data.id as Id), data.move),
+              ...options,
+            })
           : FocusSessionApi.updateFocusSession(data, options),
       delete: FocusSessionApi.deleteFocusSession,
     },
@@ -63,6 +72,7 @@ export const useFocusStore = defineStore('focus', () => {
       return session
     },
   })
+  const modeOf = (id: Id): string => sessions.find(id)?.mode ?? ''
   const focusSessionList = sessions.list
 
   /** The running session, or the paused one. */
