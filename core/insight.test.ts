@@ -103,7 +103,7 @@ test('a week is compared with those before it, as soon as there are two weeks of
   const tasks = done([...lastDays(7), ...lastDays(14).filter((_, i) => i % 2)])
   const told = insightsOf({ ...none, tasks, diaries, entries: [paid(today, 10)] }, today)
   expect(told.map(({ category }) => category)).toEqual(['diary', 'task', 'general'])
-  expect(told[1]?.content).toBe('最近7天完成了 10 个任务，之前1周平均每周 4 个任务。') // he wasn't there earlier
+  expect(told[1]?.content).toBe('1月25日至1月31日完成了 10 个任务，之前1周平均每周 4 个任务。') // he wasn't there earlier
   expect(told[2]?.title).toBe('心情好的日子，完成的任务更多')
   // he spends as ever, and has begun to write it down
   const newBook = insightsOf(
@@ -112,7 +112,7 @@ test('a week is compared with those before it, as soon as there are two weeks of
   )
   expect(newBook.map(({ category }) => category)).toEqual(['diary'])
   const [coffee] = insightsOf({ ...none, entries: lastDays(35).map(day => paid(day, 18.37)) }, today)
-  expect(coffee?.content).toBe('最近7天支出 ¥128.59，之前4周平均每周 ¥128.59。')
+  expect(coffee?.content).toBe('1月25日至1月31日支出 ¥128.59，之前4周平均每周 ¥128.59。')
   // a month's only purchase is older than the weeks that are compared: nothing isn't more than nothing
   const once = { ...none, tasks: done(lastDays(14)), entries: [paid(daysAgo(28), 800)] }
   expect(insightsOf(once, today).map(({ category }) => category)).toEqual(['task'])

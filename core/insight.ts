@@ -13,6 +13,7 @@ import {
 import { goalProgress, remainingDays } from './goal'
 import { streakOn } from './habit'
 import { sumYuan, yuanText } from './money'
+import { dayTitle } from './month'
 import { compareTexts, fieldsOf, groupBy, type Id, idOf, percentOf, textOf, toNumber } from './value'
 
 /** Days that are looked at, today among them. */
@@ -276,6 +277,10 @@ export const firstCompared = (today: Day) => addDays(firstLookedAt(today), -7 * 
 /** Days with a record, before anything is said. */
 const enoughDays = 14
 
+/** An insight is kept, so it names its days: on the next one the last seven would be others. */
+const daysUpTo = (first: Day, today: Day) => `${dayTitle(first)}至${dayTitle(today)}`
+const lastDays = (today: Day) => daysUpTo(firstLookedAt(today), today)
+
 /** What the last seven days came to, and an average one of so many weeks before them. */
 function compare(figures: DayFigures, weeks: number, today: Day) {
   const first = firstLookedAt(today)
@@ -306,7 +311,7 @@ export function insightsOf(records: DayRecords, today: Day) {
     if (weeks < 1) return []
     const week = compare(figures, weeks, today)
     if (!week.now && !week.before) return [] // what he last paid for is longer ago
-    const content = `最近7天${did} ${say(week.now)}，之前${weeks}周平均每周 ${say(week.before)}。`
+    const content = `${lastDays(today)}${did} ${say(week.now)}，之前${weeks}周平均每周 ${say(week.before)}。`
     return [{ category, title: `${what}${howMuch(week)}`, content }]
   }
   const moods = dayMoods(diaries)
@@ -316,7 +321,7 @@ export function insightsOf(records: DayRecords, today: Day) {
   const mood = {
     category: 'general' as const,
     title: `心情好的日子，完成的任务更${(together ?? 0) > 0 ? '多' : '少'}`,
-    content: `最近五周里，心情和完成的任务数是${correlationWords(together ?? 0).text}。`,
+    content: `${daysUpTo(firstCompared(today), today)}，心情和完成的任务数是${correlationWords(together ?? 0).text}。`,
   }
   return [
     ...counted('diary', '写日记的天数', daysWithEntry, '写了', days => `${rounded(days)} 天`),
@@ -339,12 +344,13 @@ export interface Insight {
 }
 export function normalizeInsight(value: unknown): Insight {
   const { id, category, status, title, content, createTime } = fieldsOf(value)
+  const made = toDateTimeString(createTime)
   return {
     id: idOf(id),
     category: textOf(category),
     status: toNumber(status),
     title: textOf(title),
-    content: textOf(content),
-    createTime: toDateTimeString(createTime),
+    content: textOf(content).replace('最近7天', lastDays(made.slice(0, 10))), // as they used to say
+    createTime: made,
   }
 }
