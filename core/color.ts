@@ -1,6 +1,8 @@
 // Colours as '#rrggbb', and how they meet the eye.
 
 const channels = (hex: string) => [1, 3, 5].map(i => Number.parseInt(hex.slice(i, i + 2), 16))
+const hexOf = (parts: readonly number[]) =>
+  `#${parts.map(channel => Math.round(channel).toString(16).padStart(2, '0')).join('')}`
 
 /** How light a colour is to the eye, from 0 to 1. */
 export function lightOf(hex: string) {
@@ -14,11 +16,18 @@ export function contrast(one: string, other: string) {
   return (light + 0.05) / (dark + 0.05)
 }
 
+/** A pastel without the white in it: '#fef3c7' is amber. White, and what is no '#rrggbb', stays as it is. */
+export function pure(color: string) {
+  const parts = channels(color)
+  const [least, most] = [Math.min(...parts), Math.max(...parts)]
+  if (!(most > least)) return color
+  return hexOf(parts.map(channel => (255 * (channel - least)) / (most - least)))
+}
+
 /** The colour with so much of another one in it, from 0 to 1. */
 export function mix(color: string, other: string, part: number) {
   const others = channels(other)
-  const mixed = channels(color).map((channel, i) => Math.round(channel + (others[i]! - channel) * part))
-  return `#${mixed.map(channel => channel.toString(16).padStart(2, '0')).join('')}`
+  return hexOf(channels(color).map((channel, i) => channel + (others[i]! - channel) * part))
 }
 
 /** The colour with as much of `ink` in it as it takes to stand out so far from each of the grounds. */
