@@ -1,5 +1,6 @@
 // What the phone says over all pages: toasts, the loading indicator, questions. Layers.vue draws it.
 import { shallowReactive } from 'vue'
+import { openPages } from './open-pages'
 import { knownReason } from './reason'
 
 interface Dialog {
@@ -38,7 +39,8 @@ export interface Notice {
 }
 interface Layers {
   toast: Toast | undefined
-  loading: { title: string; mask: boolean } | undefined
+  /** `page`: the one that waits. Whoever has left it isn't held up. */
+  loading: { title: string; mask: boolean; page: string } | undefined
   /** A page has been on its way for a while. */
   isOpening: boolean
   /** What is on screen isn't for whoever looks at it now. */
@@ -82,7 +84,7 @@ export function complain(text = '', options?: { duration: number }) {
 
 export const loading = {
   show(title = '', { mask = false }: { mask?: boolean } = {}) {
-    layers.loading = { title, mask }
+    layers.loading = { title, mask, page: openPages.top.value }
   },
   hide() {
     layers.loading = undefined

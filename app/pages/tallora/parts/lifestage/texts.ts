@@ -6,7 +6,6 @@ export const stepsTo = (stage: string) => [
     icon: '🌱',
     title: '人生阶段转换',
     text: '选择你当前的人生阶段，我们将为你定制功能配置',
-    hint: '💡 你可以在之后创建多个档案，切换不同的阶段配置',
   },
   {
     name: '配置档案',
@@ -25,7 +24,7 @@ export const stepsTo = (stage: string) => [
     icon: '🎉',
     title: '配置完成！',
     text: `你已准备好开始使用 Tallora ${stageText(stage)}`,
-    ideas: ['✨ 探索为你推荐的功能模块', '📝 创建第一个任务或日记', '⚙️ 在设置中调整模块配置'],
+    ideas: ['✨ 探索为你推荐的功能模块', '📝 创建第一个任务或日记'],
   },
 ]
 
