@@ -36,6 +36,8 @@ export interface AfterSale {
   applyReason: string
   applyDescription: string
   applyPicUrls: string[]
+  /** What the shop says to that. */
+  whyRefused: string
   /** Where the goods are to be sent; empty until the shop has agreed to that. */
   returnAddress: string
   createTime: number
@@ -63,9 +65,9 @@ const told: Record<number, [text: string, hint: string]> = {
   [refusedParcel]: ['已拒绝', '商家查看商品后拒绝了退款'],
 }
 export const afterSaleStatusText = ({ status }: AfterSale) => told[status]?.[0] ?? '处理中'
-export function afterSaleStatusHint({ status, refundPrice, refundPoint }: AfterSale) {
+export function afterSaleStatusHint({ status, refundPrice, refundPoint, whyRefused }: AfterSale) {
   if (status === refunded && !refundPrice && refundPoint) return '积分已退回'
-  return told[status]?.[1] ?? '商家正在处理'
+  return [told[status]?.[1] ?? '商家正在处理', whyRefused].filter(Boolean).join('：')
 }
 
 export const canCancel = ({ status }: AfterSale) => status === applied || status === agreed

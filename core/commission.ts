@@ -81,6 +81,7 @@ export interface BrokerageWithdraw extends WithdrawAccount {
   /** One of `withdrawStatus`. */
   status: number
   statusName: string
+  whyRefused: string
   createTime: number
 }
 

@@ -37,6 +37,10 @@ export function readAmount(text: string) {
   return amount > 0 && amount <= largestAmount ? amount : 0
 }
 
+/** What is wrong with a typed amount that `readFen` doesn't take: 12.345. */
+export const whyNoFen = (text: string) =>
+  /^\s*\d+\.\d{3,}\s*$/.test(text.normalize('NFKC')) ? '金额最多两位小数' : '请输入正确的金额'
+
 /** A typed amount of yuan in whole fen; nothing when it is none, or has parts of a fen. */
 export function readFen(text: string) {
   const [, yuan, fen = ''] = text.normalize('NFKC').match(/^\s*(\d{1,9})(?:\.(\d{1,2}))?\s*$/) ?? []

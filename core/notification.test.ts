@@ -31,3 +31,12 @@ test('only who may see the details is told more than the kinds', () => {
   expect(announce(items.slice(0, 3), true)).toEqual({ title: '3 条新提醒', text: titles, about: list })
   expect(announce(items, false)).toEqual({ title: '任务提醒、周期提醒、通知', text: '', about: list })
 })
+
+test('what was made for somebody is as old as it is, wherever his devices were', () => {
+  const now = new Date(2027, 0, 31, 12)
+  const { createTime } = normalizeNotification({
+    createTime: '2027-01-30T20:00:00',
+    madeAt: now.getTime() - 6 * 60_000,
+  })
+  expect(notificationTime(createTime, now)).toBe('6分钟前')
+})

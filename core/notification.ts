@@ -2,7 +2,7 @@
 import { type DateTime, dayInWords, timeAgo, toDate, toDateTimeString } from './date'
 import { weekdayTitle } from './month'
 import type { ReminderConfig } from './setting'
-import { cleaned, fieldsOf, type Id, idOf, lookUp, textOf } from './value'
+import { cleaned, fieldsOf, type Id, idOf, lookUp, textOf, toNumber } from './value'
 
 interface ReminderType {
   icon: string
@@ -49,7 +49,7 @@ export function normalizeNotification(value?: unknown): NotificationItem {
     type: textOf(record.type),
     title: textOf(record.title),
     content: textOf(record.content),
-    createTime: toDateTimeString(record.createTime),
+    createTime: toDateTimeString(record.madeAt ? new Date(toNumber(record.madeAt)) : record.createTime),
     readStatus: read ? 1 : 0,
     read,
     relatedId: idOf(record.relatedId),

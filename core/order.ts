@@ -124,13 +124,14 @@ export function orderStatusHint(order: TradeOrder) {
   if (status === paid) return deliveryType === deliveryTypes.pickUp ? '请凭核销码到门店提货' : '商家正在准备商品'
   if (status === shipped) return '包裹已寄出，收到后请确认收货'
   if (status === completed) return commentStatus ? '交易已完成，感谢惠顾' : '说说使用感受，分享给想买的人'
-  if (closeReason) return closedText(closeReason)
+  if (closeReason && !refundPrice) return closedText(closeReason)
+  if (closeReason) return `${closeReason}，款项已退回`
   return refundPrice ? '款项已退回' : refundedPoints(order) ? '积分已退回' : '订单已取消'
 }
 /** "该团已满员，订单已关闭" */
 export const closedText = (reason: string) => `${reason}，订单已关闭`
 
-/** Its group went on without him: he may open one of his own. */
+/** Its group went on without him, or wasn't filled in time: he may open one of his own. */
 export const hasLostGroup = ({ type, closeReason }: TradeOrder) => type === orderTypes.combination && closeReason !== ''
 
 /** How its status is coloured, by a class of this name. */

@@ -1,15 +1,21 @@
-import { pointsBack } from '#core/order'
 import { sql } from '../database'
 import { id, list, text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { routes } from '../routes'
-import { afterSaleLogs, afterSales, applyForAfterSale, asked, cancelAfterSale, sendBack } from '../shop/afterSales'
-import { orderItems, orders } from '../shop/orders'
+import {
+  afterSaleLogs,
+  afterSales,
+  amountOf,
+  applyForAfterSale,
+  asked,
+  cancelAfterSale,
+  sendBack,
+} from '../shop/afterSales'
 
-function shown(member: Owner, request: ReturnType<typeof afterSales.get>) {
-  const item = orderItems.get(member, request.orderItemId)
-  return { ...request, refundPoint: pointsBack(orders.get(member, item.orderId), item) }
-}
+const shown = (member: Owner, request: ReturnType<typeof afterSales.get>) => ({
+  ...request,
+  ...amountOf(member, request),
+})
 
 export default routes(
   '/trade',

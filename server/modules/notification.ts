@@ -40,6 +40,8 @@ const notifications = records(
     content: text(1000).named('通知内容'),
     relatedId: text(50),
     readStatus,
+    /** The moment itself, of what was made for somebody: nobody knows on which clock he will read it. */
+    madeAt: whole,
   },
   { backup: false, encrypted: '通知', outlivesKey: true },
 )
@@ -137,7 +139,7 @@ export function notice(
   about: { type: ReminderKind; title: string; content: string; relatedId?: string },
 ) {
   const [look] = looks.find(ownerOf(userId, db, at), {}, { order: sql`until DESC`, limit: 1 })
-  notifications.create(ownerOf(userId, db, at, look?.zone), about)
+  notifications.create(ownerOf(userId, db, at, look?.zone), { ...about, madeAt: at })
 }
 
 interface Found {

@@ -7,11 +7,12 @@ import {
   groupStatus,
 } from '#core/combination'
 import type { PromotionActivity, SettlementProduct } from '#core/goods'
-import { type MembersOrder, orderStatus, orderStatusHint } from '#core/order'
+import { type MembersOrder, orderStatusHint } from '#core/order'
 import type { PointActivity } from '#core/pointActivity'
 import type { SeckillActivity } from '#core/seckill'
 import type { Settlement } from '#core/settlement'
 import type { Paged } from '#core/value'
+import { sql } from '../database'
 import { skus, spus } from '../modules/spu'
 import { combinations } from './combinations'
 import { discounts } from './discounts'
@@ -132,7 +133,9 @@ test('a group that nobody joins is refunded once; who leaves frees his place, an
   for (const _ of [1, 2]) await work()
   expect([bob.money(), carl.money(), dora.money(), stockOf(bag)]).toEqual([9000, 9000, 9000, 50])
   expect((await detailOf(eve, alone)).headRecord).toMatchObject({ status: groupStatus.failed, userCount: 1 })
-  expect(orderOf(dora.member(), id).status).toBe(orderStatus.closed)
+  expect(orderStatusHint(orderOf(dora.member(), id))).toBe('拼团未成功，款项已退回')
+  const told = sql`SELECT count(*) AS count FROM notification WHERE owner = ${dora.member().id}`
+  expect(house().db.get(told)).toEqual({ count: 1 })
   const summary = await eve.ask<CombinationRecordSummary>('GET /promotion/combination-record/get-summary')
   expect(summary.data.avatars.length).toBe(summary.data.userCount)
   now = ten

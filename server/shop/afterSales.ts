@@ -4,6 +4,7 @@ import { couriers } from '#core/delivery'
 import { itemAfterSale, orderStatus, pointsBack, refundOf, worthText } from '#core/order'
 import { id, list, oneOf, text, type Values, whole } from '../fields'
 import { ownUploads } from '../files'
+import { notice } from '../modules/notification'
 import { properties } from '../modules/spu'
 import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
@@ -35,6 +36,8 @@ export const afterSales = valued(
     returnAddress: text(200),
     logisticsName: text(50),
     logisticsNo: text(50),
+    /** Why the shop refused. */
+    whyRefused: text(200),
   },
   { letter: 'S' },
 )
@@ -44,6 +47,13 @@ export const afterSaleLogs = valued('afterSaleLog', { afterSaleId: id.partOf('af
 export function lineOf(member: Owner, { orderItemId }: { orderItemId: number }) {
   const item = orderItems.get(member, orderItemId)
   return { item, order: orderOf(member, item.orderId) }
+}
+
+/** What comes back. An open request gets what it would be now: the last line of an order brings the freight, too. */
+export function amountOf(member: Owner, request: ReturnType<typeof afterSales.get>) {
+  const { order, item } = lineOf(member, request)
+  const isOpen = [applied, agreed, sentBack].some(status => status === request.status)
+  return { refundPrice: isOpen ? refundOf(order, item) : request.refundPrice, refundPoint: pointsBack(order, item) }
 }
 
 /** Where the shop takes parcels back, and by which address people reach it in the web: one record of the house. */
@@ -101,6 +111,7 @@ interface Step {
   logisticsName?: string
   logisticsNo?: string
   refundPrice?: number
+  whyRefused?: string
 }
 function take(member: Owner, id: number, { from, note: content, ...how }: Step) {
   const request = afterSales.move(member, id, { status: from }, how) ?? changed()
@@ -153,7 +164,9 @@ export function takeParcelBack(member: Owner, id: number, isStocked: boolean, is
 export function refuseAfterSale(member: Owner, id: number, reason: string) {
   const isParcelThere = afterSales.get(member, id).status === sentBack
   const [from, status] = isParcelThere ? [[sentBack], refusedParcel] : [[applied, agreed], refused]
-  end(member, id, { from, status, note: `商家拒绝了申请：${reason}` })
+  end(member, id, { from, status, note: `商家拒绝了申请：${reason}`, whyRefused: reason })
+  const { spuName } = afterSales.get(member, id)
+  notice(houseOf(member), member.id, { type: 'SYSTEM', title: '退款申请被拒绝', content: `“${spuName}”：${reason}` })
 }
 
 /** However a line came to be refunded: its request is done. */

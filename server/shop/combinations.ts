@@ -8,6 +8,7 @@ import { due } from '../due'
 import { flag, id, list, record, text, whole } from '../fields'
 import { leaves } from '../leaves'
 import { person } from '../member/users'
+import { notice } from '../modules/notification'
 import { spus } from '../modules/spu'
 import { houseOf, type Owner } from '../owner'
 import { records } from '../records'
@@ -151,7 +152,11 @@ due('group-buys', function* (house) {
       const group = groups.first(house, { id, status: waiting })
       if (!group) return
       change(house, id, { status: failed })
-      for (const { userId, orderId } of group.people) closeOrder(memberOf(house, userId), orderId)
+      const content = `“${group.spuName}”没有在 ${groupHours} 小时内凑满 ${group.userSize} 人，款项已退回`
+      for (const { userId, orderId } of group.people) {
+        closeOrder(memberOf(house, userId), orderId, '拼团未成功')
+        notice(house, userId, { type: 'SYSTEM', title: '拼团未成功', content })
+      }
     }
 })
 

@@ -128,13 +128,13 @@ test('the shop pays out or refuses what isn’t moved to the balance, and only w
     .sort()
     .reverse()
   expect(shop('pay-out', first!)).toContain('¥100.00')
-  shop('reject', second!)
-  expect(() => shop('reject', first!)).toThrow('已经处理过')
+  shop('reject', second!, '账号', '不对')
+  expect(() => shop('reject', first!, '账号不对')).toThrow('已经处理过')
   expect(await about(ann)).toMatchObject({ brokeragePrice: 20_000, withdrawPrice: 10_000 })
   const { list } = await page(ann, 'brokerage-withdraw/page')
-  expect(list.map(({ typeName, status }) => [typeName, status])).toEqual([
-    ['银行卡转账', 2],
-    ['银行卡转账', 1],
+  expect(list.map(({ typeName, status, whyRefused }) => [typeName, status, whyRefused])).toEqual([
+    ['银行卡转账', 2, '账号 不对'],
+    ['银行卡转账', 1, ''],
   ])
   isSimulated = true
 })

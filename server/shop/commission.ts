@@ -8,11 +8,12 @@ import {
   withdrawStatus,
   withdrawTypes,
 } from '#core/commission'
-import { fenToYuan } from '#core/money'
+import { fenToYuan, yuanText } from '#core/money'
 import type { TradeOrderItem } from '#core/order'
 import { sql } from '../database'
 import { id, oneOf, text, type Values, whole } from '../fields'
 import { users } from '../member/users'
+import { notice } from '../modules/notification'
 import { houseOf, type Owner } from '../owner'
 import { refuse } from '../refusal'
 import type { Settings } from '../settings'
@@ -78,7 +79,7 @@ export const askedToWithdraw = {
 }
 export const withdrawals = valued(
   'withdrawal',
-  { ...askedToWithdraw, no: text(20), status: whole },
+  { ...askedToWithdraw, no: text(20), status: whole, whyRefused: text(200) },
   { letter: 'T', index: ['status'] },
 )
 
@@ -122,7 +123,9 @@ export function withdraw(
 const settled = () => refuse('这笔提现已经处理过')
 export const payOut = (member: Owner, id: number) =>
   withdrawals.move(member, id, { status: waiting }, { status: paid }) ?? settled()
-export function refuseWithdrawal(member: Owner, id: number) {
-  const { price } = withdrawals.move(member, id, { status: waiting }, { status: refused }) ?? settled()
+export function refuseWithdrawal(member: Owner, id: number, whyRefused: string) {
+  const { price } = withdrawals.move(member, id, { status: waiting }, { status: refused, whyRefused }) ?? settled()
   commission.book(member, { amount: price, title: '提现退回', event: `return ${id}` })
+  const content = `${whyRefused}。${yuanText(price / 100)} 已退回佣金`
+  notice(houseOf(member), member.id, { type: 'SYSTEM', title: '提现申请被拒绝', content })
 }

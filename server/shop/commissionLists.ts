@@ -55,9 +55,9 @@ export function recordPage(member: Owner, time: Span, asked: Page & { bizType: n
 }
 
 export const withdrawalPage = (member: Owner, time: Span, asked: Page) =>
-  pageOf<Pick<BrokerageWithdraw, 'id' | 'type' | 'price' | 'status' | 'createTime'>>(
+  pageOf<Pick<BrokerageWithdraw, 'id' | 'type' | 'price' | 'status' | 'createTime' | 'whyRefused'>>(
     member,
-    sql`SELECT id, type, price, status, createTime FROM withdrawal
+    sql`SELECT id, type, price, status, createTime, ifnull(whyRefused, '') AS whyRefused FROM withdrawal
       WHERE owner = ${member.id} AND ${createdBetween(member, time[0], time[1], sql`createTime`)}`,
     sql`id DESC`,
     asked,

@@ -230,10 +230,11 @@ export function refundItem(member: Owner, itemId: number, areGoodsBack = false) 
 }
 
 /** For the shop and for features: all that wasn't refunded yet goes back. */
-export function closeOrder(member: Owner, id: number) {
+export function closeOrder(member: Owner, id: number, closeReason = '') {
   const { status, items } = orderOf(member, id)
-  if (status === unpaid) return cancelOrder(member, id)
+  if (status === unpaid) return cancelOrder(member, id, closeReason)
   if (status !== paid) refuse('订单已发货或已关闭，不能再关闭')
+  orders.move(member, id, { status }, { closeReason })
   for (const item of items) if (!item.isRefunded) refundItem(member, item.id)
 }
 leaves('orders', function* (user) {
@@ -241,10 +242,14 @@ leaves('orders', function* (user) {
   for (const { id } of orders.find(member, { status: [unpaid, paid] })) yield () => closeOrder(member, id)
 })
 
+/** Why a paid order can't be sent or handed over yet. */
+export const whyKept = (member: Owner, order: TradeOrder) =>
+  order.items.some(item => item.afterSaleStatus === itemAfterSale.open)
+    ? '买家正在申请退款，请先处理'
+    : whyHeld(member, order, 'handOut')
+
 function handOut(member: Owner, id: number, how: { status: number; logisticsName?: string; logisticsNo?: string }) {
-  const order = orderOf(member, id)
-  if (order.items.some(item => item.afterSaleStatus === itemAfterSale.open)) refuse('买家正在申请退款，请先处理')
-  const why = whyHeld(member, order, 'handOut')
+  const why = whyKept(member, orderOf(member, id))
   if (why) refuse(why)
   orders.move(member, id, { status: paid }, how) ?? changed()
 }

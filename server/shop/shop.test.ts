@@ -1,5 +1,6 @@
 // Money and goods on their way through the shop: each fen and each piece is somewhere, and only once.
 import { expect, test } from 'vitest'
+import { type AfterSale, afterSaleStatusHint } from '#core/afterSale'
 import type { User } from '#core/session'
 import { refuse } from '../refusal'
 import { afterSales } from './afterSales'
@@ -100,9 +101,13 @@ test('a closed order gives back what its lines hadn’t given back yet, with the
   const { no, items } = orderOf(ann.member(), id)
   const { data: first } = await apply(ann, items[0]!.id)
   expect(() => shop('ship', no, '顺丰', '1')).toThrow('买家正在申请退款')
+  expect(shop()).not.toContain('待发货')
+  const { data: second } = await apply(ann, items[1]!.id)
+  const seen = async () => (await ann.ask<AfterSale>(`GET /trade/after-sale/get?id=${second}`)).data.refundPrice
+  expect([await seen(), shop()]).toEqual([600, expect.stringContaining('¥6.00')])
   shop('agree', afterSales.get(ann.member(), first).no)
   expect(ann.money()).toBe(8600)
-  const { data: second } = await apply(ann, items[1]!.id)
+  expect([await seen(), shop()]).toEqual([1400, expect.stringContaining('¥14.00')]) // with the freight, now
   shop('close', no)
   expect([ann.money(), stockOf(cup), stockOf(pen)]).toEqual([10_000, 5, 10])
   expect(orders.get(ann.member(), id)).toMatchObject({ status: 40, refundPrice: 3900 })
@@ -121,6 +126,10 @@ test('a request that ends without a refund can be made again', async () => {
   const { data: second } = await apply(ann, item!.id)
   shop('refuse', afterSales.get(ann.member(), second).no, '已经', '打包')
   expect(afterSales.find(ann.member()).map(({ status }) => status)).toEqual([62, 61])
+  const { data: refused } = await ann.ask<AfterSale>(`GET /trade/after-sale/get?id=${second}`)
+  expect(afterSaleStatusHint(refused)).toBe('商家拒绝了申请：已经 打包')
+  const { data: notices } = await ann.ask<object[]>('GET /tallora/notification/list')
+  expect(notices).toMatchObject([{ title: '退款申请被拒绝', content: '“杯子”：已经 打包' }])
   expect((await apply(ann, item!.id)).code).toBe(0)
 })
 

@@ -15,6 +15,8 @@ interface Entry {
   createTime: number
   amount: string
   isIncome: boolean
+  /** A word on it, why it was refused say. */
+  note?: string
   /** How far it is. */
   status?: { text: string; tone: Tone }
 }

@@ -1,10 +1,19 @@
 import { afterSaleStatus, wayText } from '#core/afterSale'
 import { variantText } from '#core/goods'
-import { orderStatus, pointsBack, worthText } from '#core/order'
+import { orderStatus, worthText } from '#core/order'
 import { sql } from '../../database'
 import type { Owner } from '../../owner'
 import { refuse } from '../../refusal'
-import { afterSaleLogs, afterSales, agree, lineOf, refuseAfterSale, takeParcelBack, takeReturnsAt } from '../afterSales'
+import {
+  afterSaleLogs,
+  afterSales,
+  agree,
+  amountOf,
+  lineOf,
+  refuseAfterSale,
+  takeParcelBack,
+  takeReturnsAt,
+} from '../afterSales'
 import { linkTo, takeSite } from '../links'
 import type { Words } from '../words'
 
@@ -13,10 +22,11 @@ const { paid, shipped } = orderStatus
 
 const waiting = (house: Owner, ...status: number[]) =>
   afterSales.ofAll(house, sql`status IN ${status}`).map(([member, request]) => {
-    const { no, way, refundPrice, spuName, properties, count, applyReason, applyDescription } = request
-    const { order, item } = lineOf(member, request)
+    const { no, way, spuName, properties, count, applyReason, applyDescription } = request
+    const { order } = lineOf(member, request)
+    const { refundPrice, refundPoint } = amountOf(member, request)
     const where = { [paid]: '商品还在店里', [shipped]: '已寄出，买家还没确认收货' }[order.status] ?? '买家已收到'
-    const wanted = `${wayText(way)} ${worthText(refundPrice, pointsBack(order, item))}`
+    const wanted = `${wayText(way)} ${worthText(refundPrice, refundPoint)}`
     const goods = `${`${spuName} ${variantText(properties)}`.trim()} ×${count}`
     const parcel = request.logisticsNo && `寄回：${request.logisticsName} ${request.logisticsNo}`
     const pictures = request.applyPicUrls.map(address => linkTo(house, address))

@@ -30,7 +30,7 @@ function put(house: Owner, mobile: string, isBarred: boolean) {
 }
 
 export default {
-  waits: house => ({ '佣金提现，打款后 pay-out <提现单号>，或 reject <提现单号>': waiting(house) }),
+  waits: house => ({ '佣金提现，打款后 pay-out <提现单号>，或 reject <提现单号> <原因>': waiting(house) }),
   words: {
     'pay-out': {
       asks: '<提现单号>',
@@ -38,9 +38,11 @@ export default {
       run: (house, no) => [`${decide(house, no, payOut)} 已打款`],
     },
     reject: {
-      asks: '<提现单号>',
-      does: '拒绝提现，佣金退回会员',
-      run: (house, no) => [`${decide(house, no, refuseWithdrawal)} 已退回佣金`],
+      asks: '<提现单号> <原因>',
+      does: '拒绝提现，佣金退回会员，原因会员会看到',
+      run: (house, no, reason) => [
+        `${decide(house, no, (member, id) => refuseWithdrawal(member, id, reason))} 已退回佣金`,
+      ],
     },
     bar: { asks: '<手机号>', does: '停用会员的分销权限', run: (house, mobile) => put(house, mobile, true) },
     unbar: { asks: '<手机号>', does: '恢复会员的分销权限', run: (house, mobile) => put(house, mobile, false) },

@@ -6,9 +6,8 @@ import { sql } from '../../database'
 import { pickUpStores } from '../../modules/pickUpStore'
 import type { Owner } from '../../owner'
 import { refuse } from '../../refusal'
-import { whyHeld } from '../events'
 import { points } from '../ledgers'
-import { closeOrder, correctParcel, expressTracks, handOver, orderOf, orders, shipOrder } from '../orders'
+import { closeOrder, correctParcel, expressTracks, handOver, orderOf, orders, shipOrder, whyKept } from '../orders'
 import type { Words } from '../words'
 
 /** An order and whose it is, by its number. */
@@ -38,7 +37,7 @@ const waiting = (house: Owner, deliveryType: number) =>
   orders
     .ofAll(house, sql`status = ${orderStatus.paid} AND deliveryType = ${deliveryType}`)
     .map(([member, { id }]) => ({ member, order: orderOf(member, id) }))
-    .filter(({ member, order }) => !whyHeld(member, order, 'handOut'))
+    .filter(({ member, order }) => !whyKept(member, order))
     .map(({ order }) => aboutOrder(house, order))
 
 export default {
