@@ -1,6 +1,5 @@
 import { gunzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
-import { type DeclaredKind, declaredKinds } from '#core/kinds'
 import type { Session } from '#core/session'
 import { Db, sql } from './database'
 import { doDue } from './due'
@@ -12,7 +11,7 @@ import { ownerOf } from './owner'
 import { Records, records, trash } from './records'
 import { deletionOf, restore } from './removals'
 import { routes } from './routes'
-import { callerOf, startServer } from './testing'
+import { callerOf, sampleKind, startServer } from './testing'
 import { Turns } from './turns'
 
 const fields = {
@@ -25,7 +24,7 @@ const fields = {
   score: whole.locked,
   parts: list(record({ name: text(5), done: flag }), 2).named('部件'),
 }
-const toys = records('toy', fields, {
+const toys = records(sampleKind('toy'), fields, {
   filters: ['state', 'isPinned'],
   search: { title: ['title'] },
   offline: true,
@@ -36,10 +35,16 @@ const wheels = records(
   { backup: false, counted: { by: 'toyId', sums: ['size'] } },
 )
 
-const label = { label: '标签', icon: '', copies: { toyTitle: ['toyId', 'title'] } } as const
-;(declaredKinds as Map<string, DeclaredKind>).set('toyLabel', label)
-const labels = records('toyLabel', { toyId: id.tiedTo('toy'), toyTitle: text(10) }, { backup: false })
-const boxes = records('toyBox', { toyId: id.partOf('toy'), boxId: id.or(null).partOf('toyBox') }, { offline: true })
+const labels = records(
+  sampleKind('toyLabel', { copies: { toyTitle: ['toyId', 'title'] } }),
+  { toyId: id.tiedTo('toy'), toyTitle: text(10) },
+  { backup: false },
+)
+const boxes = records(
+  sampleKind('toyBox'),
+  { toyId: id.partOf('toy'), boxId: id.or(null).partOf('toyBox') },
+  { offline: true },
+)
 
 const modules = [
   routes('/toy', toys.crud, {

@@ -100,6 +100,8 @@ export class Records<S extends Shape> extends ForDevices<S> {
 
 /** Ends the start of a server in which a kind's fields don't say all that they have to. */
 function checkFields(kind: string, fields: Shape, isOffline: boolean) {
+  if (isOffline && !declaredKinds.has(kind))
+    throw new Error(`Devices keep "${kind}", but don't know it: declare it in core/kinds/${kind}.ts`)
   // what people write has a name, by which its earlier versions are shown
   for (const [name, { longest, isChosen, isLocked }] of Object.entries(isOffline ? fields : {}))
     if (longest && !isChosen && !isLocked && !(name in textLimitsOf(kind)))

@@ -10,7 +10,7 @@ import { newsFor } from './news'
 import { records } from './records'
 import { routes } from './routes'
 import { everybody, votes } from './sharing'
-import { startServer } from './testing'
+import { sampleKind, startServer } from './testing'
 
 const notices = records(
   'notice',
@@ -32,7 +32,7 @@ const remarks = records(
   { backup: false, shared: { maker: ['noticeId', 'replyTo', 'title'] } },
 )
 const wishes = records(
-  'sampleWish',
+  sampleKind('sampleWish', { sharedIn: ['family'] }),
   {
     title: limited(limitTexts('sampleWish', { title: { name: '标题', longest: 20 } }).title),
     familyId: id.or(null).tiedTo('group'),

@@ -1,10 +1,17 @@
 // For tests: a server with nothing in it, and people who are signed in there.
 import { afterAll } from 'vitest'
 import { formatRuleData, type RuleAction } from '#core/automationRule'
+import { type DeclaredKind, declaredKinds } from '#core/kinds'
 import type { Session } from '#core/session'
 import { type Envelope, type Fields, sameId, textOf } from '#core/value'
 import { createServer } from './app'
 import { kinds } from './kinds'
+
+/** A kind of the test's own that devices keep: others are declared in core/kinds. Answers its name. */
+export function sampleKind(kind: string, about: Partial<DeclaredKind> = {}) {
+  ;(declaredKinds as Map<string, DeclaredKind>).set(kind, { label: '样品', icon: 'todo', ...about })
+  return kind
+}
 
 type Server = Awaited<ReturnType<typeof createServer>>
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'

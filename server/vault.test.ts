@@ -7,10 +7,10 @@ import type { Session } from '#core/session'
 import { day, limited } from './fields'
 import { records } from './records'
 import { routes } from './routes'
-import { callerOf, startServer } from './testing'
+import { callerOf, sampleKind, startServer } from './testing'
 
 const secrets = records(
-  'secret',
+  sampleKind('secret'),
   { title: limited(limitTexts('secret', { title: { name: '标题', longest: 20 } }).title), day },
   { encrypted: '秘密', filters: ['day'], offline: true },
 )

@@ -167,7 +167,7 @@ export function makeOrder(
   emit('orderMade', member, order, asked)
   if (!price.payPrice) {
     takeRest(member, id)
-    isPaid(member, id)
+    markPaid(member, id)
     return { id, payOrderId: 0 }
   }
   const payOrderId = askForPayment(member, { appId: payApps.order, merchantOrderId: id, price: price.payPrice })
@@ -181,7 +181,7 @@ function newCode(house: Owner): string {
   return orders.ofAll(house, sql`pickUpVerifyCode = ${code}`).length ? newCode(house) : code
 }
 
-function isPaid(member: Owner, id: number, payChannelCode = '') {
+function markPaid(member: Owner, id: number, payChannelCode = '') {
   const { deliveryType } = orders.get(member, id)
   const pickUpVerifyCode = deliveryType === deliveryTypes.pickUp ? newCode(houseOf(member)) : ''
   orders.move(member, id, { status: unpaid }, { status: paid, payTime: member.at, payChannelCode, pickUpVerifyCode }) ??
@@ -189,7 +189,7 @@ function isPaid(member: Owner, id: number, payChannelCode = '') {
   emit('orderPaid', member, orderOf(member, id))
 }
 payee(payApps.order, {
-  isPaid: (member, { merchantOrderId, channelCode }) => isPaid(member, merchantOrderId, channelCode),
+  markPaid: (member, { merchantOrderId, channelCode }) => markPaid(member, merchantOrderId, channelCode),
   prepare: (member, { merchantOrderId }) => takeRest(member, merchantOrderId),
   whyClosed: (member, { merchantOrderId }) => orders.get(member, merchantOrderId).closeReason,
 })

@@ -33,7 +33,7 @@ const minute = 60_000
 
 type Work = (member: Owner, payment: Valued<typeof fields>) => void
 interface Payee {
-  isPaid: Work
+  markPaid: Work
   /** Comes before any money is taken: what is to be paid for may be gone. Who refuses in either isn't paid. */
   prepare?: Work
   /** Why it can't be paid any more, if not for the time. */
@@ -56,7 +56,7 @@ export function pay(member: Owner, id: number, channelCode: PayChannel, isSimula
   if (status === payStatus.paid) refuse('该订单已支付')
   if (status === payStatus.closed) refuse(whyClosed(member, payment) || '支付已过期')
   if (!payChannelsOf(payment.appId, isSimulated).includes(channelCode)) refuse('不支持这种支付方式')
-  const { isPaid, prepare } = payees.get(payment.appId)!
+  const { markPaid, prepare } = payees.get(payment.appId)!
   prepare?.(member, payment)
   if (channelCode === 'wallet') balance.book(member, { amount: -payment.price, title: '购物', event: `pay ${id}` })
   else noteSimulatedMoney(houseOf(member))
@@ -66,7 +66,7 @@ export function pay(member: Owner, id: number, channelCode: PayChannel, isSimula
     { status: payStatus.waiting },
     { status: payStatus.paid, channelCode, payTime: member.at },
   )
-  isPaid(member, paid!)
+  markPaid(member, paid!)
 }
 
 export const closePayment = (member: Owner, id: number) =>

@@ -23,7 +23,7 @@ export function recharge(member: Owner, packageId: number, amount: number) {
 }
 
 payee(payApps.recharge, {
-  isPaid(member, { merchantOrderId }) {
+  markPaid(member, { merchantOrderId }) {
     const paid = recharges.move(member, merchantOrderId, { payTime: 0 }, { payTime: member.at })!
     const { id, payPrice, bonusPrice } = paid
     balance.book(member, { amount: payPrice + bonusPrice, title: '充值', event: `recharge ${id}` })
