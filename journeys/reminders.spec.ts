@@ -143,15 +143,35 @@ test('a reminder reaches a phone on which the app is closed, and a tap opens its
   service.stop()
 })
 
-test('the first reminder says what it lacks to ring with the app closed, and asks for that once', async ({
-  page,
-  server,
-}) => {
-  await page.addInitScript(() => {
+/** Nobody has been asked yet whether the app may notify him. */
+const unasked = (page: Page) =>
+  page.addInitScript(() => {
     let permission = 'default'
     Object.defineProperty(Notification, 'permission', { get: () => permission })
     Notification.requestPermission = async () => (permission = 'denied') as NotificationPermission
   })
+
+test('a notice leaves free what saves a form, and waits while there is a question', async ({ page, server }) => {
+  await unasked(page)
+  await signIn(page, server.address)
+  await listening(page)
+  await button(page, '记一句').click()
+  await dialog(page, '记一句').getByRole('textbox').fill('提醒我明天上午9点开会')
+  await dialog(page, '记一句').getByRole('button', { name: '创建' }).click()
+  await expect(page.getByRole('alert')).toBeVisible()
+  await type(page, '/pages/goal/edit')
+  await button(page, '保存').click({ trial: true }) // nothing that is covered can be tapped
+  await top(page).getByPlaceholder('请输入目标名称').fill('跑步')
+  await page.goBack()
+  await expect(dialog(page)).toBeVisible()
+  await expect(page.getByRole('alert')).toBeHidden()
+})
+
+test('the first reminder says what it lacks to ring with the app closed, and asks for that once', async ({
+  page,
+  server,
+}) => {
+  await unasked(page)
   await signIn(page, server.address)
   await listening(page)
   const notice = page.getByRole('alert')

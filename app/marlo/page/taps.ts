@@ -7,18 +7,14 @@ function isSoon(event: MouseEvent, time: number) {
   const distance = Math.hypot(event.clientX - last.clientX, event.clientY - last.clientY)
   return event.timeStamp - last.timeStamp < time && distance < 40
 }
-function isNext(event: MouseEvent) {
-  const isIt = isSoon(event, 400)
-  last = event
-  return isIt
-}
 
 /**
  * Bound to a list in which a tap moves the rows: the second one of a double tap would hit whatever lies there by then.
  */
 export const singleTaps: object = {
   onClickCapture(event: MouseEvent) {
-    if (isNext(event)) event.stopPropagation()
+    if (isSoon(event, 400)) event.stopPropagation()
+    last = event
   },
 }
 
@@ -37,7 +33,8 @@ export const buttonTaps: object = {
 export const steadyTaps: object = {
   onClickCapture(event: MouseEvent) {
     const hit = event.target instanceof Element ? event.target.closest('button') : null
-    if (!isNext(event)) first = hit
+    if (!isSoon(event, 400)) first = hit
     else if (hit !== first) event.stopPropagation()
+    last = event
   },
 }
