@@ -10,7 +10,7 @@ test('someone signs in for points, takes a coupon, spends both, and has them bac
   await button(page, /签到$/).click()
   await button(page, '签到').click()
   await dialog(page, '签到成功').getByRole('button', { name: '确认' }).click()
-  await expect(dialog(page, '签到成功')).toBeVisible()
+  await expect(button(page, '已签到')).toBeDisabled()
 
   await start(page, '/#/pages/coupon/list')
   await card(page, '见面礼').getByRole('button', { name: '立即领取' }).click()

@@ -1,5 +1,6 @@
 // A diary with pictures and recordings, kept with and without a network, and read on another phone.
 import type { Page } from '@playwright/test'
+import { addDays } from '#core/date'
 import { button, dialog, expect, installed, keep, seeToast, signIn, start, test, top, type } from './fixture'
 
 /** In place of a microphone: a tone. */
@@ -171,8 +172,8 @@ test('a day keeps one entry on every page, with one face, and stays where it bel
   await expect(page).toHaveURL(/diary\/list$/)
   expect(await entries()).toMatchObject([{ id, content: '堵车两小时', title: '堵车两小时', mood: 7 }])
 
-  const day = diaryDate.endsWith('-01') ? 2 : 1
-  const otherDay = `${diaryDate.slice(0, 8)}0${day}`
+  // a neighbour in the same month: the wheel shows it
+  const otherDay = addDays(diaryDate, diaryDate.endsWith('-01') ? 1 : -1)
   await type(page, `/pages/tallora/diary-edit?date=${otherDay}`)
   await top(page).getByPlaceholder('记录今天的点点滴滴...').fill('在家')
   await button(page, '保存日记').click()
@@ -184,7 +185,9 @@ test('a day keeps one entry on every page, with one face, and stays where it bel
   await expect(top(page)).toContainText('😠 生气')
   await button(page, '编辑').click()
   await button(page, /年/).click()
-  await dialog(page).getByText(`${day}日`, { exact: true }).click()
+  await dialog(page)
+    .getByText(`${Number(otherDay.slice(8))}日`, { exact: true })
+    .click()
   await dialog(page).getByRole('button', { name: '确定' }).click()
   await seeToast(page, '该日期已有日记')
   const kept = await entries()

@@ -38,7 +38,7 @@ test('where no socket can be had, the next minute brings it', async ({ page, ser
   await make('memo', { title: '买菜' })
   // the minute begins when the app has started all that it does by itself
   await expect(async () => {
-    await page.clock.runFor(60_000)
+    await page.clock.fastForward(60_000)
     await expect(card(page, '买菜')).toBeVisible({ timeout: 1000 })
   }).toPass()
   expect(await titles(page)).toEqual(['买菜'])

@@ -15,10 +15,9 @@ test('the server is told twice to stop, by systemd and by npm: it ends once, wit
     connect(Number(port), '127.0.0.1').on('error', () => {}),
     'connect',
   ) // a browser's, which takes a second
-  for (const _ of ['systemd', 'npm']) {
-    server.kill()
-    await new Promise(done => setTimeout(done, 200))
-  }
-  expect(await once(server, 'exit')).toEqual([0, null])
+  const ended = once(server, 'exit')
+  // two of a kind would become one where the server hasn't yet heard the first
+  for (const signal of ['SIGTERM', 'SIGINT'] as const) server.kill(signal)
+  expect(await ended).toEqual([0, null])
   expect(['tallora.db', 'tallora.db-wal'].map(name => existsSync(join(env.DATA_DIR, name)))).toEqual([true, false])
 })

@@ -12,7 +12,7 @@ async function nextMinute(page: Page) {
   await page.waitForFunction(async () =>
     (await navigator.locks.query()).held?.every(({ name }) => name !== 'reminders'),
   )
-  await page.clock.runFor(60_000)
+  await page.clock.fastForward(60_000) // run through, it would end the patience with which the device asks in it
 }
 /** The device has asked once: what comes from here on is news. */
 const listening = (page: Page) =>
@@ -35,6 +35,7 @@ test('a reminder rings once, opens its task, and stands in the centre', async ({
   await type(page, '/pages/notification/index')
   await expect(button(page, /交房租.*任务提醒/)).toBeVisible()
   await expect(notice).toBeHidden()
+  await page.goBack()
 
   await user.make('notification', { type: 'SYSTEM', title: '休息一下' })
   await nextMinute(page)
@@ -211,7 +212,7 @@ test('the focus timer ends on whatever page one is, also after a restart', async
   await keep(page, { 'tallora-focus-runs': 1 })
   await start(page)
   await page.waitForFunction(() => localStorage.getItem('tallora-focus-runs') === 'true') // it is followed again
-  await page.clock.runFor(25 * 60_000)
+  await page.clock.fastForward(25 * 60_000)
   const notice = page.getByRole('alert')
   await expect(notice).toContainText('专注完成')
   await notice.getByRole('button', { name: '专注完成' }).click()

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { type Gap, isWithin } from '#core/change'
+import { addDays, toDateString } from '#core/date'
 import type { Session } from '#core/session'
 import type { Envelope, Fields } from '#core/value'
 import { createServer } from './app'
@@ -43,7 +44,8 @@ test('ids go on, a device hears what it alone holds, and gives it back once, as 
 
   await user('PUT /tallora/memo/update', { id: kept, content: '今天', tags: '家,书' })
   const habit = await make('plugin/habit', { title: '早起' })
-  const checkIn = await make('plugin/habit/checkin', { habitId: habit, day: '2027-01-02', remark: '困' })
+  const yesterday = addDays(toDateString(new Date()), -1)
+  const checkIn = await make('plugin/habit/checkin', { habitId: habit, day: yesterday, remark: '困' })
   const task = await make('task', { title: '买菜' })
   const entry = { content: '去了海边', tempId: 'temp_sea' }
   await make('diary', entry)
@@ -74,7 +76,7 @@ test('ids go on, a device hears what it alone holds, and gives it back once, as 
   expect((await list('memo')).data).toMatchObject([{ id: kept, title: '后来', content: '今天', tags: '家,书' }])
   expect((await list('plugin/habit')).data).toMatchObject([
     { id: others },
-    { id: habit, title: '早起', checkInDates: ['2027-01-02'] },
+    { id: habit, title: '早起', checkInDates: [yesterday] },
   ])
   expect((await list('plugin/habit/checkin')).data).toMatchObject([{ id: checkIn, habitId: habit, remark: '困' }])
 

@@ -65,8 +65,6 @@ async function serve() {
   })
   serveApp(app)
   const address = await app.listen({ host, port: Number(PORT), backlog: 4096 })
-  console.log(`澄序记 ${address}`)
-  console.log(`短信验证码写在 ${outboxOf(dataDir)}`)
   let stopped = 0
   function stop() {
     const now = performance.now()
@@ -78,6 +76,9 @@ async function serve() {
     setTimeout(() => app.server.closeAllConnections(), 1000)
   }
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, stop)
+  // whoever reads this may stop it at once
+  console.log(`澄序记 ${address}`)
+  console.log(`短信验证码写在 ${outboxOf(dataDir)}`)
   // each night once: what failed is told, and tried again in the next
   let last = 0
   setInterval(() => {

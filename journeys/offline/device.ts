@@ -348,6 +348,11 @@ async function startApp(storage: Storage, line: Line, leaving: Set<() => void>, 
   return {
     told,
     visited,
+    /** The device has told what it was asked, also of a form that has just opened. */
+    async rest() {
+      await table.settled()
+      await pause(0)
+    },
     queueManager,
     /** For pages that call the server directly, and what they leave behind without a network. */
     api: TaskApi,

@@ -126,9 +126,9 @@ const forms: Record<string, Form> = {
   },
   'pages/index/parts/planning/plan-form.vue': {
     kind: 'plan',
-    record: { title: '读书', type: 'week', startDate: '2026-12-28', endDate: '2027-01-03' },
+    record: { title: '读书', type: 'week', startDate: '2026-12-21', endDate: '2026-12-27' },
     page: always('/pages/index/planning'),
-    taps: text => [text],
+    taps: text => ['遗留项目', text],
     text: ['标题', 'title'],
     other: { note: '两本' },
   },
@@ -428,7 +428,9 @@ async function show(device: typeof phone, address: string, component?: object) {
       found.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: 100 * taps++ }))
     },
     async write(label: string, text: string) {
-      Object.assign(await fieldFor(label), { value: text }).dispatchEvent(new Event('input', { bubbles: true }))
+      const field = await fieldFor(label)
+      await device.rest() // nobody writes sooner than the form knows what he had left there
+      Object.assign(field, { value: text }).dispatchEvent(new Event('input', { bubbles: true }))
     },
     holds: (label: string, value: string) =>
       vi.waitFor(async () => expect(await fieldFor(label)).toMatchObject({ value }), { timeout: 20_000 }),
