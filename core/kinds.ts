@@ -36,6 +36,11 @@ export interface DeclaredKind {
   sharedIn?: readonly GroupType[]
   /** What people write in it by hand, beside the texts that have limits (limits.ts): that brings a deleted one back. */
   byHand?: readonly string[]
+  /**
+   * The fields that hold pictures and recordings, also those of what stands in a list: a device may still have to upload
+   * some. Elsewhere the name of such a file is a word like any other.
+   */
+  files?: readonly string[]
   /** The number that the trash has stored for it. New kinds have none: there they are called by their name. */
   trash?: number
 }

@@ -32,24 +32,23 @@ test('a page is as new as what was last written on it', () => {
   expect(days).toEqual(['2027-01-02', '2027-01-03', '2027-01-04'])
 })
 
-test('what two devices write at the end of one page stays together, whether they hear of each other or not', () => {
-  for (const isHeard of [false, true]) {
-    const page = [list(1, 0), list(2, 1)]
-    const together = [...page]
-    const [phone, tablet] = ['phone', 'tablet'].map(name => ({ name, row: new Row(), seen: [...page] }))
-    for (let i = 0; i < 3; i++)
-      for (const [j, { name, row, seen }] of [phone!, tablet!].entries()) {
-        const line = list(
-          `${name} ${i}`,
-          row.next(isHeard ? together : seen, 1_798_800_000_000 + 60_000 * i + j * 5000),
-        )
-        seen.push(line)
-        together.push(line)
-      }
-    expect(blocksIn(together).map(({ id }) => String(id).split(' ')[0])).toEqual([
-      ...['1', '2', 'phone', 'phone', 'phone', 'tablet', 'tablet', 'tablet'],
-    ])
-  }
+test.each([
+  ['stay together where neither hears of the other', false, 'phone phone phone tablet tablet tablet'],
+  ['stand last, below what is seen there', true, 'phone tablet phone tablet phone tablet'],
+])('lines that two devices write at the end of one page %s', (_, isHeard, expected) => {
+  const page = [list(1, 0), list(2, 1)]
+  const together = [...page]
+  const [phone, tablet] = ['phone', 'tablet'].map(name => ({ name, row: new Row(), seen: [...page] }))
+  for (let i = 0; i < 3; i++)
+    for (const [j, { name, row, seen }] of [phone!, tablet!].entries()) {
+      const now = 1_798_800_000_000 + 60_000 * i + j * 5000
+      const place = () => row.next(isHeard ? together : seen, now)
+      if (!isHeard) place() // for a line that is deleted at once
+      const line = list(`${name} ${i}`, place())
+      seen.push(line)
+      together.push(line)
+    }
+  expect(blocksIn(together).map(({ id }) => String(id).split(' ')[0])).toEqual(['1', '2', ...expected.split(' ')])
 })
 
 test.each([

@@ -265,15 +265,24 @@ export const inOrder = <T extends Placed>(records: readonly T[]) =>
 export const lastPlace = (records: readonly Placed[]) =>
   records.reduce((last, { sortOrder }) => Math.max(last, sortOrder + 1), 0)
 
-/** What one device writes in a row. It stays together, though another one writes at the end of the same page meanwhile. */
+/**
+ * What one device writes in a row. It stays together, though another one writes at the end of the same page meanwhile, in a
+ * tunnel say.
+ */
 export class Row {
-  private readonly last = new Map<string, number>()
+  /** From its first place to the one behind its last line, by what these lie in. */
+  private readonly rows = new Map<string, { first: number; end: number }>()
 
-  /** Where the next one stands. The first one's place is its moment: no row of another device begins at the same. */
+  /**
+   * Where the next one stands: last. A row begins at its moment, by the server's clock: no row of another device begins
+   * there. It ends when somebody else's line is seen below it.
+   */
   next(records: readonly Placed[], now: number, parent: Id | null = null) {
-    const before = this.last.get(String(parent))
-    const place = before === undefined ? Math.max(now, lastPlace(records)) : before + 1
-    this.last.set(String(parent), place)
+    const last = lastPlace(records)
+    const row = this.rows.get(String(parent))
+    const goesOn = row && row.first < last && last <= row.end
+    const place = goesOn ? row.end : Math.max(now, last)
+    this.rows.set(String(parent), { first: goesOn ? row.first : place, end: place + 1 })
     return place
   }
 }

@@ -54,6 +54,39 @@ test('memos are written, found, pinned, coloured and deleted, half of it in a tu
     ])
 })
 
+test('what was thrown away in a tunnel is in the trash when that tells anything, and shows at once when it is back', async ({
+  page,
+  server,
+  context,
+}) => {
+  const { make } = await signIn(page, server.address)
+  await installed(page)
+  await make('memo', { title: '旧的' })
+  await open(page, 'list')
+  await card(page, '旧的').getByText('旧的').waitFor()
+  await context.setOffline(true)
+  await card(page, '旧的').getByRole('button', { name: '删除' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(top(page)).toContainText('暂无备忘录')
+  await type(page, '/pages/trash/trash')
+  await expect(top(page)).toContainText('加载失败')
+
+  // what the phone sends takes its time
+  await page.route(/memo\/delete|together/, route => setTimeout(() => route.continue(), 1000))
+  await context.setOffline(false)
+  const told = async (text: string) => {
+    await top(page).getByText(text).waitFor()
+    return text
+  }
+  expect(await Promise.race(['回收站是空的', '旧的'].map(told))).toBe('旧的')
+
+  await page.route('**/memo/list*', () => {})
+  await button(page, '恢复').click()
+  await seeToast(page, '已恢复')
+  await open(page, 'list')
+  await expect(card(page, '旧的')).toBeVisible()
+})
+
 test('a memo is changed and deleted on pages of its own', async ({ page, server }) => {
   const { ask } = await signIn(page, server.address)
   await open(page, 'edit')

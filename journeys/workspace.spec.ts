@@ -140,6 +140,37 @@ test('a page made in a tunnel brings back its space, which another phone has del
   await others.close()
 })
 
+test('each new line stands last on two phones, though the clock of one is a minute ahead', async ({
+  page,
+  server,
+  browser,
+}) => {
+  const { mobile, ask, make } = await signIn(page, server.address)
+  await make('workspace', { name: '旅行' })
+  const [space] = await ask('workspace/list')
+  await make('page', { workspaceId: space.id, title: '行李' })
+  const [{ id }] = await ask('page/list')
+  const others = await browser.newContext()
+  await others.addInitScript(() => {
+    const { now } = Date
+    Date.now = () => now() + 60_000
+  })
+  const ahead = await others.newPage()
+  await signIn(ahead, server.address, mobile)
+  for (const phone of [page, ahead]) await type(phone, `/pages/workspace/page?id=${id}`)
+
+  const lines = (phone: Page) => top(phone).locator('[data-block]').allInnerTexts()
+  const written: string[] = []
+  for (const phone of [ahead, page, ahead, page, page]) {
+    written.push(`第${written.length + 1}行`)
+    await add(phone, '文本', written.at(-1))
+    for (const each of [page, ahead]) await expect.poll(() => lines(each)).toEqual(written)
+  }
+  const blocks: { sortOrder: number }[] = await ask('block/list')
+  expect(Math.max(...blocks.map(({ sortOrder }) => sortOrder))).toBeLessThan(Date.now() + 30_000)
+  await others.close()
+})
+
 test('a new phone shows a page, and takes a tick there, before it has all of them', async ({
   page,
   server,

@@ -12,7 +12,7 @@ import {
 } from 'node:fs'
 import { localTime } from '#core/zone'
 import { databaseOf } from './database'
-import { copyOf, leaversOf, openBeside } from './folder'
+import { copyOf, enter, leaversOf, openBeside } from './folder'
 import { Trouble } from './troubles'
 
 const timeOf = (path: string) => (existsSync(path) ? statSync(path).mtimeMs : 0)
@@ -23,7 +23,17 @@ const nightOf = (at: number) => localTime(at - 3 * 3_600_000, 'Asia/Shanghai').s
 export const isCopyDue = (dataDir: string, at: number, last = 0) =>
   nightOf(Math.max(last, timeOf(copyOf(dataDir)))) !== nightOf(at)
 
-export function makeCopy(dataDir: string, recordKey = '') {
+/** The nightly one and an operator's own may meet: the second waits, since he wants what there is now. */
+export function makeCopy(dataDir: string, recordKey = '', patience = 3_600_000) {
+  const leave = enter(`${copyOf(dataDir)}.lock`, `${dataDir} 的另一份副本还在制作：请稍后再试。`, patience)
+  try {
+    writeCopy(dataDir, recordKey)
+  } finally {
+    leave()
+  }
+}
+
+function writeCopy(dataDir: string, recordKey: string) {
   const started = new Date()
   const copy = copyOf(dataDir)
   const fresh = `${copy}.new`

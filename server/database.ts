@@ -232,7 +232,7 @@ export class Db {
   /** All that is in the database at this moment, as a file of its own. */
   copyTo(path: string) {
     this.run(sql`VACUUM INTO ${path}`)
-    const copy = new Database(path)
+    const copy = new Database(path, { fileMustExist: true })
     copy.pragma(`user_version = ${heads.copy}`)
     copy.close()
   }

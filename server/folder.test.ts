@@ -8,7 +8,7 @@ import type { Session } from '#core/session'
 import type { Envelope, Fields } from '#core/value'
 import { createServer } from './app'
 import { isCopyDue, makeCopy } from './copy'
-import { Db, databaseOf, logOf } from './database'
+import { Db, databaseOf, heads, logOf } from './database'
 import { copyOf, openBeside } from './folder'
 import { isFromGap } from './numbers'
 import { routes } from './routes'
@@ -75,6 +75,31 @@ test('a folder that lacks its database, or the log of one that is open, is not b
     expect(readFileSync(copyOf(dataDir)).equals(copy)).toBe(true)
     rmSync(databaseOf(dataDir), { force: true })
   }
+})
+
+test('of two copies that are made at once neither spoils the other, and an empty one is not begun with', async () => {
+  const dataDir = folder()
+  const { app, write, titles } = await open(dataDir)
+  await write('一')
+  const copyTo = Db.prototype.copyTo
+  const meeting = vi.spyOn(Db.prototype, 'copyTo').mockImplementationOnce(function (this: Db, path) {
+    copyTo.call(this, path)
+    expect(() => makeCopy(dataDir, '', 0)).toThrow('另一份副本还在制作')
+  })
+  onTestFinished(() => meeting.mockRestore())
+  makeCopy(dataDir)
+  expect(await titles()).toEqual(['一'])
+  await app.close()
+  copyFileSync(copyOf(dataDir), databaseOf(dataDir))
+  const again = await open(dataDir)
+  expect(await again.titles()).toEqual(['一'])
+  await again.app.close()
+
+  const elsewhere = folder()
+  const empty = new Database(databaseOf(elsewhere))
+  empty.pragma(`user_version = ${heads.copy}`)
+  empty.close()
+  await expect(createServer({ dataDir: elsewhere })).rejects.toThrow('是一份空的副本')
 })
 
 test.each([

@@ -16,6 +16,7 @@ import Database from 'better-sqlite3'
 import { Db, databaseOf, heads, logOf } from './database'
 import type { Settings } from './settings'
 import { codeOf, Trouble } from './troubles'
+import { giveToServer } from './vault'
 
 /** The nightly copy of the database. */
 export const copyOf = (dataDir: string) => join(dataDir, 'tallora.copy.db')
@@ -26,18 +27,27 @@ export function leaversIn(dataDir: string): number[] {
   return existsSync(path) ? readFileSync(path, 'utf8').trim().split('\n').map(Number) : []
 }
 
-/** Gives back how to leave. A server that is killed leaves, too. */
-function moveIn(dataDir: string) {
-  const lock = new Database(join(dataDir, 'tallora.lock'), { timeout: 0 })
+/**
+ * For what only one program may do at a time: waits for another one as long as `patience` says, in milliseconds. Gives back
+ * how to leave. A program that is killed leaves, too.
+ */
+export function enter(path: string, taken: string, patience = 0) {
+  const lock = new Database(path, { timeout: patience })
+  giveToServer(path)
   try {
     lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE')
   } catch (error) {
     lock.close()
     if (!codeOf(error).startsWith('SQLITE_BUSY')) throw error
-    throw new Trouble(`数据文件夹 ${dataDir} 正被另一个澄序记服务器使用：请先关掉它，或用 DATA_DIR 指定另一个文件夹。`)
+    throw new Trouble(taken)
   }
   return () => void lock.close()
 }
+const moveIn = (dataDir: string) =>
+  enter(
+    join(dataDir, 'tallora.lock'),
+    `数据文件夹 ${dataDir} 正被另一个澄序记服务器使用：请先关掉它，或用 DATA_DIR 指定另一个文件夹。`,
+  )
 
 function headOf(path: string) {
   const file = openSync(path, 'r')
@@ -47,8 +57,11 @@ function headOf(path: string) {
   return bytes.readInt32BE()
 }
 
+const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0
 /** On a full disk a copy is put back with nothing in it. */
-const isThere = (path: string) => !!statSync(path, { throwIfNoEntry: false })?.size
+const isThere = (path: string) => sizeOf(path) > 0
+/** Former versions made some without a table: they are a page long. */
+const isBlankCopy = (path: string) => sizeOf(path) <= 4096 && headOf(path) === heads.copy
 
 function checkDatabase(dataDir: string) {
   const path = databaseOf(dataDir)
@@ -61,7 +74,9 @@ function checkDatabase(dataDir: string) {
       throw new Trouble(
         `数据文件夹 ${dataDir} 里有 ${left.join('、')}，却没有数据库 tallora.db，或它是空的：请放回它，或按 README 用副本恢复；要重新开始，请换一个空文件夹。`,
       )
-  } else if (headOf(path) === heads.copy) {
+  } else if (isBlankCopy(path))
+    throw new Trouble(`数据库 ${path} 是一份空的副本，里面没有任何人：请放回原来的数据库，或换一份副本。`)
+  else if (headOf(path) === heads.copy) {
     // a copy was put back: the log beside it is the former database's, and would spoil it
     for (const file of [log, `${path}-shm`]) rmSync(file, { force: true })
   } else if (headOf(path) === heads.lacksLog && !existsSync(log))

@@ -177,6 +177,7 @@ export interface AnyRecords {
   count(who: Owner | Reader, where?: Sql): number
   create(owner: Owner, values: object): number
   get(owner: Owner, id: number): Stored
+  told(owner: Owner, id: number): Fields
   update(owner: Owner, id: number, values: object, replaced?: Replaced[] | null): Stored
   remove(owner: Owner, id: number): true
   titleOf(row: Fields): string

@@ -5,6 +5,8 @@ import process from 'node:process'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Session } from '#core/session'
 import { createServer } from './app'
+import { makeCopy } from './copy'
+import { copyOf } from './folder'
 import { renewKey } from './newKey'
 import { callerOf } from './testing'
 
@@ -53,7 +55,7 @@ test('what a lost key had locked is kept until the key is found', async () => {
 })
 
 test.runIf(process.getuid?.() === 0)(
-  'root begins with a new key and asks at once what is missing: the server can read it',
+  'root begins with a new key, asks at once what is missing and makes a copy: the server can go on with the files',
   async () => {
     const dataDir = mkdtempSync(join(tmpdir(), 'key-'))
     onTestFinished(() => rmSync(dataDir, { recursive: true }))
@@ -63,6 +65,7 @@ test.runIf(process.getuid?.() === 0)(
     chownSync(dataDir, 1, 1)
     renewKey(dataDir)
     renewKey(dataDir)
-    expect(statSync(key).uid).toBe(1)
+    makeCopy(dataDir)
+    for (const file of [key, `${copyOf(dataDir)}.lock`]) expect(statSync(file).uid).toBe(1)
   },
 )

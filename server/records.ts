@@ -28,6 +28,9 @@ export class Records<S extends Shape> extends ForDevices<S> {
     const isAmongOthers = row.sharedAs !== undefined
     return { ...row, ...(isOwn && tells?.(owner, row)), ...(isAmongOthers && shared?.tells?.(owner, row)) }
   }
+  told(owner: Owner, id: number): Fields {
+    return this.answerOf(owner, this.device.get(owner, id))
+  }
   private *answersOf(owner: Owner, rows: Iterable<Row<S>>) {
     for (const row of rows) yield this.answerOf(owner, row)
   }
@@ -83,8 +86,7 @@ export class Records<S extends Shape> extends ForDevices<S> {
   get crud(): Routes {
     const detail = {
       query: { id },
-      run: ({ user, query }: { user: Owner; query: { id: number } }) =>
-        this.answerOf(user, this.device.get(user, query.id)),
+      run: ({ user, query }: { user: Owner; query: { id: number } }) => this.told(user, query.id),
     }
     return routes('', this.writes, {
       'GET /list': { query: this.asked, run: ({ user, query }) => this.list(user, query) },

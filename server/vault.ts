@@ -71,13 +71,17 @@ export function open(key: Buffer, sealed: string) {
 export const keyFrom = (secret: string) => scryptSync(secret, 'tallora', 32)
 export const proofOf = (key: Buffer) => createHash('sha256').update(key).digest()
 
+/** Root may have called a program beside the server, which needs the file, too. */
+export function giveToServer(path: string) {
+  const { uid, gid } = statSync(dirname(path))
+  if (process.getuid?.() === 0) chownSync(path, uid, gid)
+}
+
 /** The secret that the server made for itself at its first start. */
 function kept(path: string, isFirst: boolean) {
   if (isFirst && !existsSync(path)) {
     writeFileSync(path, randomBytes(32).toString('hex'), { mode: 0o600, flush: true })
-    // root may have called a program beside the server, which has to read it, too
-    const { uid, gid } = statSync(dirname(path))
-    if (process.getuid?.() === 0) chownSync(path, uid, gid)
+    giveToServer(path)
   }
   return existsSync(path) ? readFileSync(path, 'utf8').trim() : ''
 }

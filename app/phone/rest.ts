@@ -16,7 +16,12 @@ export const isMoving = () => restedFor() < 150
 /** How often he has touched the screen. */
 export const touches = () => touched
 
-/** Waits a moment, and on until the user has done nothing for a while: the page that he opened is there by then. */
-export async function whenIdle() {
-  for (let left = 1000; left > 0; left = 5000 - restedFor()) await new Promise(resolve => setTimeout(resolve, left))
+/**
+ * Waits a moment, and on until the user has done nothing for a while: the page that he opened is there by then. Who goes on
+ * tapping is waited for as long as `patience` says, in milliseconds.
+ */
+export async function whenIdle(patience = Number.POSITIVE_INFINITY) {
+  const end = performance.now() + patience
+  for (let left = 1000; left > 0; left = Math.min(5000 - restedFor(), end - performance.now()))
+    await new Promise(resolve => setTimeout(resolve, left))
 }

@@ -8,4 +8,5 @@ export default {
   newest: 'createTime',
   trash: 5,
   byHand: ['imageUrls', 'voiceMemos'],
+  files: ['imageUrls', 'audioUrl', 'path'],
 } satisfies DeclaredKind

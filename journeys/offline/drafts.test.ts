@@ -6,14 +6,15 @@ import { pause, startWorld } from './device'
 
 const { person, open, line } = await startWorld()
 
-/** A form in which somebody has written a title. */
-async function write(title: string, key: string) {
+/** A form in which somebody has written a title, and which he saves. */
+async function write(title: string, key: string, isSaving = true) {
   const { kept } = await import('@/phone/kept')
   const { openForms } = await import('@/marlo/offline/forms')
   const draft = { title }
   await kept.write([[key, draft]])
   const form = {
     key: () => key,
+    isSaving: () => isSaving,
     isResumed: () => false,
     entered: () => draft,
     handOver: () => draft,
@@ -42,6 +43,16 @@ test('at each moment it is a draft or a change that waits, and neither both nor 
     app = await open()
   }
   expect(new Set(drafts)).toEqual(new Set([true, false]))
+})
+
+test('what is written while a form is only open leaves its draft alone, whatever stands in it', async () => {
+  const user = await person()
+  const app = await open()
+  app.signIn(await user.signIn())
+  await write('17', 'own:1:form:booking', false)
+  await app.todo().createTask({ title: '17日开会' })
+  await pause(10)
+  expect(storage.get('own:1:form:booking')).toEqual({ title: '17' })
 })
 
 test('what the server has taken is no draft, however long the device takes to write that down', async () => {

@@ -315,6 +315,7 @@ async function open(name: string) {
   const { UserApi } = await import('@/marlo/api/member/user')
   const { useUserStore } = await import('@/marlo/store/user')
   const { newEntry, newPage, pageKey } = await import('@/phone/open-pages')
+  const { openForms } = await import('@/marlo/offline/forms')
   const online = {
     smartTemplate: SmartTemplateApi,
     address: {
@@ -344,6 +345,7 @@ async function open(name: string) {
     newEntry,
     newPage,
     pageKey,
+    openForms,
   }
 }
 const tablet = await open('tablet')
@@ -473,8 +475,10 @@ test.each(Object.entries(forms))('%s', async (_, form) => {
       screen = await openForm()
       await screen.holds(label, text)
     }
+    const named = [...phone.openForms].flatMap(form => [vi.spyOn(form, 'handOver'), vi.spyOn(form, 'sent')])
     await screen.tap(save)
     await vi.waitFor(async () => expect(await records.read(id)).toMatchObject({ [field]: text }), { timeout: 20_000 })
+    expect(named.flatMap(({ mock }) => mock.calls).length, 'its draft goes with what it saves').toBeGreaterThan(0)
     screen.close()
   }
 

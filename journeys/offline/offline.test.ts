@@ -373,6 +373,36 @@ test('nothing is sent in the name of someone else', async () => {
   expect(await other.tasks()).toEqual([])
 })
 
+test.each(['he signs out', 'his session ends'])(
+  'without a session nothing shows of what waits here: %s, and signs in again',
+  async how => {
+    const user = await person()
+    let app = await open()
+    app.signIn(await user.signIn())
+    line.network = 'none'
+    app.networkChanged()
+    await app.memos().createMemo({ title: '密码本' })
+    const { signOut } = await import('@/marlo/session/sign-out')
+    const { clearSession } = await import('@/marlo/helper/auth-guard')
+    async function expectNothing() {
+      await app.memos().openMemoList()
+      expect([app.memos().memoList, app.queue().totalCount]).toEqual([[], 0])
+    }
+    if (how === 'he signs out') {
+      await signOut()
+      await expectNothing()
+    } else clearSession() // behind the sign-in page everything is as it was, until the app ends
+    app = await open()
+    await expectNothing()
+    line.network = 'wifi'
+    app.signIn(await user.signIn())
+    await app.memos().openMemoList()
+    expect(titles(app.memos().memoList)).toEqual(['密码本'])
+    await app.sendAll()
+    expect(titles(await user.list('memo'))).toEqual(['密码本'])
+  },
+)
+
 test('what waits on a full device is still there when someone else has signed in', async () => {
   const [one, other] = [await person(), await person()]
   const app = await open()

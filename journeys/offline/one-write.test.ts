@@ -89,8 +89,16 @@ test.each([
   const entered = { name: '登山队' }
   const form = async () => {
     const { openForms } = await import('@/marlo/offline/forms')
-    const isResumed = () => true
-    openForms.add({ key: () => 'own:form', isResumed, entered: () => entered, handOver() {}, sent() {}, saved() {} })
+    const [isSaving, isResumed] = [() => true, () => true]
+    openForms.add({
+      key: () => 'own:form',
+      isSaving,
+      isResumed,
+      entered: () => entered,
+      handOver() {},
+      sent() {},
+      saved() {},
+    })
   }
   const { make } = await startAgain(user, true)
   await form()

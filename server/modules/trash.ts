@@ -1,11 +1,15 @@
+import { verdict } from '#core/change'
 import { addDays } from '#core/date'
+import { trashType } from '#core/trash'
 import { idOf } from '#core/value'
 import { sql } from '../database'
 import { due } from '../due'
 import { id, list } from '../fields'
 import { erase } from '../hidden'
+import { kinds } from '../kinds'
 import type { Owner } from '../owner'
 import { trash, trashDays } from '../records'
+import { missing, refuse } from '../refusal'
 import { deletedTitle, restore } from '../removals'
 import { routes } from '../routes'
 
@@ -39,7 +43,15 @@ export default routes('/tallora/trash', {
       return { list: list.map(entry => about(user, entry)), total }
     },
   },
-  'POST /restore/:id': { query: { id }, run: ({ user, query }) => restore(user, query.id) },
+  /** Answers the record: its device shows it at once. */
+  'POST /restore/:id': {
+    query: { id },
+    run({ user, query }) {
+      const { dataType, recordId } = trash.first(user, query) ?? refuse(missing, verdict.gone)
+      restore(user, query.id)
+      return kinds.get(trashType(dataType).kind ?? String(dataType))?.told(user, recordId)
+    },
+  },
   'DELETE /:id': {
     query: { id },
     prepare: async ({ user, query, part, steps }) => {

@@ -76,7 +76,7 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
   let version = 0
 
   async function read(): Promise<Copy | undefined> {
-    const user = lastUser()
+    const user = signedInUser()
     if (user === undefined) return
     await takeOver(user)
     const [headAt, partAt] = listKeys(user, key)

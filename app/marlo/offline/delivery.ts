@@ -61,7 +61,7 @@ export async function post(change: QueuedChange, options: CallOptions): Promise<
 /** One try. A refusal is no answer where the server may only have lost what the change builds on: it is sent again. */
 async function send(change: QueuedChange, options: CallOptions): Promise<Answer | 'undone'> {
   const { id: changeId, userId: owner, dataType, operation, tempId } = change
-  const data = withAddresses(change.before ? { ...change.data, before: change.before } : change.data)
+  const data = withAddresses(dataType, change.before ? { ...change.data, before: change.before } : change.data)
   const kind = await kindOf(dataType)
   if (!kind) return { code: -1, msg: `暂不支持的数据类型: ${dataType}`, data: null }
   const headers = headersOf(change)

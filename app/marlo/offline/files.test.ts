@@ -28,7 +28,8 @@ vi.mock('@/phone/kept-files', () => ({
 /** Why the browser keeps nothing. */
 let trouble: Error | undefined
 const changeOf = (...files: (string | undefined)[]) =>
-  ({ userId: 1, data: { imageUrls: files.join() } }) as unknown as QueuedChange
+  ({ userId: 1, dataType: 'diary', data: { imageUrls: files.join() } }) as unknown as QueuedChange
+const sentOf = ({ dataType, data }: QueuedChange) => withAddresses(dataType, data)
 const taken = { code: 0, msg: '', data: '/a.png' }
 const address = '/api/infra/file/b.png'
 beforeEach(() => {
@@ -46,7 +47,7 @@ test('a change waits for its files, and each is sent once, whichever changes nam
   const replies = await Promise.all([uploadFiles(change), uploadFiles(change)])
   expect(replies).toMatchObject([{ code: 0 }, { code: 0 }])
   expect(await uploadFiles(change)).toMatchObject({ code: 0 })
-  expect(withAddresses(change.data)).toEqual({ imageUrls: '/a.png,/b.png' })
+  expect(sentOf(change)).toEqual({ imageUrls: '/a.png,/b.png' })
   expect(sendFile).toHaveBeenCalledTimes(1)
 })
 
@@ -57,7 +58,7 @@ test('what was sent is still here, and goes up again from a form that was left f
   await vi.waitFor(() => expect(fileUrl(address)).toBe('blob:1'))
   sendFile.mockResolvedValue(taken)
   await uploadFiles(changeOf('kept_1_old'))
-  expect([withAddresses(changeOf('kept_1_old').data), kept.get('/a.png')]).toEqual([{ imageUrls: '/a.png' }, 'blob:1'])
+  expect([sentOf(changeOf('kept_1_old')), kept.get('/a.png')]).toEqual([{ imageUrls: '/a.png' }, 'blob:1'])
 })
 
 test('a file that the server refuses, or takes too long for, is the answer; one that is gone stops nothing', async () => {
@@ -69,7 +70,20 @@ test('a file that the server refuses, or takes too long for, is the answer; one 
   expect(await uploadFiles(change, 10)).toBe(false)
 
   expect(await uploadFiles(changeOf('kept_1_gone'))).toMatchObject({ code: 0 })
-  expect(withAddresses(changeOf('kept_1_gone').data)).toEqual({ imageUrls: '' })
+  expect(sentOf(changeOf('kept_1_gone'))).toEqual({ imageUrls: '' })
+})
+
+test('what somebody writes is a word, though a file could be called so', async () => {
+  sendFile.mockResolvedValue(taken)
+  const text = '照片在 kept_2025_photos 里'
+  const recording = { path: await keepFile('blob:1', 'diary'), transcription: text }
+  const data = { title: 'kept_2025_photos', content: text, voiceMemos: [recording] }
+  for (const dataType of ['memo', 'diary']) {
+    const change = { ...changeOf(), dataType, data }
+    await uploadFiles(change)
+    const path = dataType === 'diary' ? '/a.png' : recording.path
+    expect(sentOf(change)).toEqual({ ...data, voiceMemos: [{ ...recording, path }] })
+  }
 })
 
 test("what the browser doesn't keep is uploaded at once; else the real reason is told", async () => {

@@ -2,7 +2,8 @@
 // record holds it, and is uploaded meanwhile. What isn't up when the record is sent goes first; then its address takes
 // the name's place. The content stays here under that: what was added here is seen and heard without a network, too.
 import { shallowReactive } from 'vue'
-import type { QueuedChange } from '#core/change'
+import type { DataType, QueuedChange } from '#core/change'
+import { declaredKinds } from '#core/kinds'
 import type { Envelope } from '#core/value'
 import { isOk } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
@@ -17,7 +18,22 @@ import { isFull, sentFiles, withRoom } from './keep'
 
 const prefix = 'kept_'
 const everyName = /kept_\d+_\w+/g
-const filesIn = (value: unknown) => JSON.stringify(value)?.match(everyName) ?? []
+const namesIn = (value: unknown) => JSON.stringify(value)?.match(everyName) ?? []
+/** The same value, where `how` has changed what stands in the fields of a kind that hold files. */
+function withFiles<T>(dataType: DataType, value: T, how: (files: string) => string): T {
+  const fields = declaredKinds.get(dataType)?.files
+  if (!fields || !namesIn(value).length) return value
+  const isFile = (name: string, inner: unknown): inner is string => fields.includes(name) && typeof inner === 'string'
+  return JSON.parse(JSON.stringify(value), (name, inner) => (isFile(name, inner) ? how(inner) : inner))
+}
+function filesOf({ dataType, data, before }: QueuedChange) {
+  const found: string[] = []
+  withFiles(dataType, [data, before], files => {
+    found.push(...namesIn(files))
+    return files
+  })
+  return found
+}
 const day = 86_400_000
 /** The server drops what nothing has named for thirty days: of a form that was left for longer it goes up again. */
 const surelyThere = 25 * day
@@ -112,27 +128,24 @@ async function send(name: string): Promise<Envelope<string> | false> {
 }
 
 /** Whether it names no file that is still to be uploaded. */
-export const isUploaded = ({ data, before }: QueuedChange) => filesIn([data, before]).every(name => addresses.has(name))
+export const isUploaded = (change: QueuedChange) => filesOf(change).every(name => addresses.has(name))
 
 /** Uploads what a change names. Answers what stands in the way, if anything does: a refusal, or no answer in time. */
 export async function uploadFiles(change: QueuedChange, patience = 10_000): Promise<Envelope | false> {
-  const { data, before, userId } = change
-  const names = filesIn([data, before]).filter(name => !addresses.has(name))
+  const names = filesOf(change).filter(name => !addresses.has(name))
   const done = { code: 0, msg: '', data: null }
   const user = signedInUser()
   if (!names.length || user === undefined) return done // the record's own call asks to sign in
-  if (String(userId) !== String(user)) return false
+  if (String(change.userId) !== String(user)) return false
   const tooLate = new Promise<false>(resolve => setTimeout(resolve, patience, false))
   const replies = await Promise.all(names.map(name => Promise.race([upload(name), tooLate])))
   const trouble = replies.find(reply => !isOk(reply))
   return trouble === undefined ? done : trouble
 }
 
-/** The same with addresses in place of the names of files that are uploaded. */
-export function withAddresses<T>(value: T): T {
-  if (!filesIn(value).length) return value
-  return JSON.parse(JSON.stringify(value).replace(everyName, name => addresses.get(name) ?? name))
-}
+/** What a change says, with addresses in place of the names of files that are uploaded. */
+export const withAddresses = <T>(dataType: DataType, value: T) =>
+  withFiles(dataType, value, files => files.replace(everyName, name => addresses.get(name) ?? name))
 
 let isTidied = false
 /** Drops what no waiting change, half-written form or earlier version of anybody names. */
@@ -141,7 +154,7 @@ async function tidy(before = Infinity) {
   try {
     const old = (await keptFiles.names(prefix)).filter(isOld)
     if (!old.length) return
-    const needed = new Set([...(await kept.read('change:', 'own:')).values()].flatMap(filesIn))
+    const needed = new Set([...(await kept.read('change:', 'own:')).values()].flatMap(namesIn))
     await Promise.all(old.filter(name => !needed.has(name)).map(keptFiles.remove))
   } catch {} // there is nothing to be tidied where nothing is kept
 }

@@ -1,4 +1,5 @@
 // What is written in open forms, and left on the device as a draft: what was saved is one no more.
+import { toRaw } from 'vue'
 import type { Change } from '#core/change'
 import { type Fields, fieldsOf, isEqual } from '#core/value'
 import { userChanged } from '@/marlo/seams'
@@ -7,6 +8,8 @@ import type { Entry } from '@/phone/kept'
 export interface OpenForm {
   /** Where its draft stands; '' as long as it keeps none. */
   key(): string
+  /** What is written now may be what stands in it. */
+  isSaving(): boolean
   /** The user goes on there with what he had left. */
   isResumed(): boolean
   /** What was changed in it. */
@@ -19,6 +22,20 @@ export interface OpenForm {
   saved(entered: Fields): void
 }
 export const openForms = new Set<OpenForm>()
+
+/** The fields of forms that are being saved. */
+const beingSaved = new Set<object>()
+export const isBeingSaved = (fields: object) => beingSaved.has(toRaw(fields))
+/** Who saves a form says so: what else is written meanwhile, a focus session that ends say, leaves its draft alone. */
+export async function saveForm<Result>(fields: object, save: () => Result): Promise<Awaited<Result>> {
+  const form = toRaw(fields)
+  beingSaved.add(form)
+  try {
+    return await save()
+  } finally {
+    beingSaved.delete(form)
+  }
+}
 
 function* textsIn(value: unknown): Iterable<string> {
   if (typeof value === 'string') yield value.trim()
@@ -35,8 +52,9 @@ function says(data: unknown, entered: Fields, how: 'some' | 'every') {
 export const saysSomeOf = (data: unknown, entered: Fields) => says(data, entered, 'some')
 /** Whether all of a form was saved: another record may hold one of its words by chance. */
 export const saysAllOf = (data: unknown, entered: Fields) => says(data, entered, 'every')
-/** The forms of which this is saved. */
-export const formsOf = (data: unknown) => [...openForms].filter(form => form.key() && saysSomeOf(data, form.entered()))
+/** The forms that are saved by this. */
+export const formsOf = (data: unknown) =>
+  [...openForms].filter(form => form.key() && form.isSaving() && saysSomeOf(data, form.entered()))
 
 /** Drafts of what is being saved, by the change that took them along. */
 const handedOver = new Map<string, Entry[]>()

@@ -6,7 +6,7 @@ import { outboxKeys } from '#core/storage-keys'
 import type { Id } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { userChanged } from '@/marlo/seams'
-import { lastUser } from '@/marlo/session/session'
+import { lastUser, signedInUser } from '@/marlo/session/session'
 import { timeZone } from '@/phone/device'
 import { type Entry, kept } from '@/phone/kept'
 import { serverNow } from './clock'
@@ -93,8 +93,9 @@ export async function writeDown(entries: readonly Entry[]) {
 }
 
 let opening: Promise<void> | undefined
+/** Without a session nothing is read: what waits would show on pages, for whoever holds the phone. */
 function open() {
-  owner = lastUser()
+  owner = signedInUser()
   now = shown.value = nothing
   stored.clear()
   removed.clear()
@@ -111,7 +112,7 @@ async function read(user: Id) {
 }
 /** Resolves when what the device holds of the user is known. */
 export function opened() {
-  if (owner === undefined && lastUser() !== undefined) open() // the device's first user
+  if (owner === undefined && signedInUser() !== undefined) open() // he has just signed in
   return opening
 }
 userChanged.join(open)

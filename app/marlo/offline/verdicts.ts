@@ -13,7 +13,7 @@ export type Outcome = { state: 'saved'; data: unknown } | { state: 'queued' } | 
 
 /** The server has taken it: the queue forgets it, and its store hears of it. */
 export function finish(sent: QueuedChange, reply: Envelope, { isUrgent = true } = {}) {
-  const change = { ...sent, data: withAddresses(sent.data) }
+  const change = { ...sent, data: withAddresses(sent.dataType, sent.data) }
   const made = change.tempId ? createdId(reply.data) : ''
   noteTaken(change, made, { isUrgent })
   if (!change.isAgain && !change.group)

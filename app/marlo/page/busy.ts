@@ -1,4 +1,5 @@
-import { ref } from 'vue'
+import { type MaybeRef, ref, unref } from 'vue'
+import { saveForm } from '@/marlo/offline/forms'
 
 /**
  * One at a time: while `task` runs, further calls do nothing.
@@ -18,3 +19,7 @@ export function useBusy<Values extends unknown[], Result>(task: (...values: Valu
   }
   return [run, isBusy] as const
 }
+
+/** The same for what saves a form that keeps a draft (`useUnsaved`). `fields`: what is written in it. */
+export const useSave = <Result>(fields: MaybeRef<object>, save: () => Result) =>
+  useBusy(() => saveForm(unref(fields), save))

@@ -7,7 +7,7 @@ import { kindOfRecord } from '@/marlo/store/kind-of-record'
 import { OneWrite } from '@/marlo/store/one-write'
 import { complain, isToastShown, loading, toast } from '@/phone/feedback'
 import { onLoad, usePage } from '@/phone/hooks'
-import { useBusy } from './busy'
+import { useSave } from './busy'
 import type { PageState } from './guarded'
 import { leavePage, redirectToPage, useFarewell } from './leave'
 import { useLeaving } from './touched'
@@ -122,7 +122,7 @@ export function useEditPage<Form extends object, Item = Form>(options: EditPage<
     const isRefused = before.syncState === 'refused'
     return isTouched.value || isRefused ? update({ ...changed, id: id.value, before }) : true
   }
-  const [submit, isSaving] = useBusy(async () => {
+  const [submit, isSaving] = useSave(form, async () => {
     const { saving = '保存中...', saved = id.value ? '更新成功' : '创建成功', failed = '保存失败，请重试' } = texts
     if (state.value !== 'ready') return toast(state.value === 'loading' ? '正在加载，请稍候' : '加载失败')
     const wrong = isOwnRecord.value ? await problem?.(form.value as Form) : '没有权限'

@@ -1,5 +1,6 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { requireLogin } from '@/marlo/helper/auth-guard'
+import { isAnyUnsent, whenSent } from '@/marlo/offline/unsent'
 import { newsCame, outcomeKnown } from '@/marlo/seams'
 import { isHeard } from '@/marlo/service/news'
 import { onPullDownRefresh, onShow, usePage } from '@/phone/hooks'
@@ -46,7 +47,7 @@ export interface Guarded {
 /**
  * A page that everybody sees, or a part of one. It loads each time that it comes to the top, unless it did so less than
  * `freshFor` milliseconds ago; while it is open, when others have changed a kind of record that it stands on; and when
- * the network is back, if it failed without one.
+ * the network is back, if it failed without one. What was written here is sent before.
  */
 export function useOpenPage(load: () => unknown, guarded: Guarded = {}) {
   return useShownPage(load, () => true, guarded)
@@ -63,7 +64,14 @@ function useShownPage(
   { freshFor = 0, standsOn = [], isShared = false }: Guarded,
 ) {
   const page = usePage()
-  const { state, reload, loaded } = useLoad(load)
+  /** The server couldn't know yet of all that was written here when it last loaded. */
+  let isBehind = false
+  const { state, reload, loaded } = useLoad(async () => {
+    isBehind = false
+    if (isAnyUnsent.value) await whenSent()
+    isBehind = isAnyUnsent.value
+    return load()
+  })
 
   onShow(async () => {
     const isAllowed = await mayLoad()
@@ -78,6 +86,7 @@ function useShownPage(
   })
   onScopeDispose(leave)
   onScopeDispose(outcomeKnown.join(renew))
+  watch(isAnyUnsent, isLeft => !isLeft && isBehind && renew())
   if (isShared) watch(isHeard, isOpen => isOpen && page.shown && void reload())
   const isStuck = () => page.shown && state.value === 'error'
   onScopeDispose(onNetworkChange(type => type !== 'none' && isStuck() && void reload()))

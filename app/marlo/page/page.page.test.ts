@@ -1,8 +1,11 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent } from 'vue'
+import { createApp, defineComponent } from 'vue'
+import { saveForm } from '@/marlo/offline/forms'
+import * as outbox from '@/marlo/offline/outbox'
 import { note } from '@/marlo/request/unanswered'
 import { newsCame } from '@/marlo/seams'
+import { setupStores } from '@/marlo/store/setup'
 import { newEntry, newPage, pageKey } from '@/phone/open-pages'
 import { storage } from '@/phone/storage'
 import { useDelete } from './delete'
@@ -108,6 +111,34 @@ test('a page that failed without a network loads when that is back', async () =>
   expect(await turn(true)).toEqual([2, 'ready'])
   await turn(false)
   expect(await turn(true)).toEqual([2, 'ready'])
+})
+
+test('what was written here is sent before a page loads; where that takes long, it loads once more', async () => {
+  setupStores(createApp({}))
+  storage.set('token', 'x')
+  storage.set('user-id', 6)
+  const write = () => outbox.add(outbox.build({ dataType: 'memo', operation: 'delete', data: { id: 1 } }))
+  const arrive = () =>
+    outbox.edit(
+      () => true,
+      () => undefined,
+    )
+  const load = vi.fn()
+  await outbox.opened()
+  void write()
+  const { reload } = open('/pages/trash/trash', () => useGuardedPage(load))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(load).toHaveBeenCalledTimes(0)
+  void arrive()
+  await flushPromises()
+  expect(load).toHaveBeenCalledTimes(1)
+  void write()
+  void reload()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(load).toHaveBeenCalledTimes(2)
+  void arrive()
+  await flushPromises()
+  expect(load).toHaveBeenCalledTimes(3)
 })
 
 test('a page that stands on what others write loads again when they do, at the latest on its next show', async () => {
@@ -228,7 +259,8 @@ test('nobody is asked to give up what was sent and had no answer, though the pag
   await vi.advanceTimersByTimeAsync(500)
   Object.assign(edit.form, { title: '买菜', tags: ['周末'] })
   await vi.advanceTimersByTimeAsync(500)
-  const write = await note(4, { url: '/tallora/memo/create', method: 'POST', data: { ...edit.form } })
+  const call = { url: '/tallora/memo/create', method: 'POST', data: { ...edit.form } }
+  const write = await saveForm(edit.form, () => note(4, call))
   write.unanswered()
   edit.form.tags = ['周末']
   await vi.advanceTimersByTimeAsync(500)
@@ -252,7 +284,8 @@ test('what the server has taken is no draft, though the page was left before; an
     await vi.advanceTimersByTimeAsync(500)
     Object.assign(edit.form, entered)
     await vi.advanceTimersByTimeAsync(500)
-    const write = await note(3, { url: '/tallora/memo/create', method: 'POST', data })
+    const call = { url: '/tallora/memo/create', method: 'POST', data }
+    const write = await saveForm(edit.form, () => note(3, call))
     write.answered(true)
     close()
     await vi.advanceTimersByTimeAsync(500)

@@ -2,7 +2,7 @@
 // app meanwhile, and the form offers it when it is opened again.
 import { computed, type InjectionKey, inject, onScopeDispose, type Ref, shallowRef, watch } from 'vue'
 import { changedFields, type Fields, fieldsOf, isEqual, isRecord } from '#core/value'
-import { type OpenForm, openForms } from '@/marlo/offline/forms'
+import { isBeingSaved, type OpenForm, openForms } from '@/marlo/offline/forms'
 import { keep, ownKey } from '@/marlo/offline/keep'
 import { isNoted } from '@/marlo/request/unanswered'
 import { userChanged } from '@/marlo/seams'
@@ -78,6 +78,7 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
   let savedAs: object | undefined
   const close = () => (changes.value === savedAs ? forget() : timer && write())
   const self: OpenForm = {
+    isSaving: () => isBeingSaved(form()),
     isResumed: () => isResumed,
     key: () => key,
     entered: () => changes.value,
@@ -122,11 +123,13 @@ export function useUnsaved<Form extends object>(form: () => Form, name = '') {
     forget()
     sentAs.value = undefined
     opened.value = copyOf(form())
-    if (signedInUser() === undefined && !isAway()) return undefined // samples are kept nowhere, and nobody sees what another one left
+    const isSignedIn = signedInUser() !== undefined
+    if (!isSignedIn && !isAway()) return undefined // samples are kept nowhere
     const { id = '', tempId } = fieldsOf(record)
     isNew = id === ''
     const place = placeOf(route, name, tempId || id)
     const left = await leftAt(place)
+    if (left && !isSignedIn) return undefined // it waits for him: somebody else may hold the phone
     isResumed = isRecord(left) && (await wantsBack())
     const { before, ...entered } = isResumed ? fieldsOf(left) : {}
     if (isRecord(before)) opened.value = { ...opened.value, ...before }

@@ -1,4 +1,5 @@
 // A new phone soon has every list: an exam can be looked up in a hall without a network, though its page was never opened.
+import { watch } from 'vue'
 import type { DataType } from '#core/change'
 import { declaredKinds } from '#core/kinds'
 import { textOf } from '#core/value'
@@ -7,6 +8,7 @@ import { kindOf } from '@/marlo/offline/kinds'
 import { userChanged } from '@/marlo/seams'
 import { signedInUser } from '@/marlo/session/session'
 import { getStorageSync, setStorageSync } from '@/marlo/store/storage'
+import { useUserStore } from '@/marlo/store/user'
 import { onNetworkChange } from '@/phone/network'
 import { whenIdle } from '@/phone/rest'
 
@@ -24,8 +26,9 @@ async function fetchMissing() {
   if (isRunning || user === undefined || !missing.length) return
   isRunning = true
   try {
+    await whenIdle(5000) // the start comes first
     for (const type of missing) {
-      await whenIdle() // what the user does comes first
+      await whenIdle(1000) // who goes on tapping has all of them within a minute, too
       if (signedInUser() !== user) break
       const kind = await kindOf(type)
       if (kind && !(await kind.openList({ silent: true }))) break
@@ -38,7 +41,11 @@ async function fetchMissing() {
 
 export default function keepAtHand() {
   void import('@/marlo/page/edit').catch(() => {}) // it comes with all that several features use
-  void fetchMissing()
-  userChanged.join(() => void fetchMissing())
+  watch(
+    () => useUserStore().isLogin,
+    isLogin => isLogin && void fetchMissing(),
+    { immediate: true },
+  )
+  userChanged.join(() => void fetchMissing()) // somebody else, without a moment in which nobody was
   onNetworkChange(type => type !== 'none' && void fetchMissing())
 }

@@ -1,12 +1,14 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { verdict } from '#core/change'
-import { groupTrash, normalizeTrashItem, type TrashItem } from '#core/trash'
+import { groupTrash, normalizeTrashItem, type TrashItem, trashType } from '#core/trash'
 import type { Envelope, Id } from '#core/value'
-import { isOk, rowsOf } from '#core/value'
+import { isOk, isRecord, rowsOf } from '#core/value'
 import { TrashApi } from '@/marlo/api/tallora/trash'
 import { countDone } from '@/marlo/helper/batch'
 import { kinds } from '@/marlo/offline/kinds'
+import { moment } from '@/marlo/offline/outbox'
+import { noteRead } from '@/marlo/offline/taken'
 
 export const useTrashStore = defineStore('trash', () => {
   const trashItems = shallowRef<TrashItem[]>([])
@@ -33,7 +35,7 @@ export const useTrashStore = defineStore('trash', () => {
     if (isOk(reply)) list(rowsOf(reply.data).map(normalizeTrashItem))
     return isOk(reply)
   }
-  async function taken(ids: readonly Id[], reply: Promise<Envelope | false>) {
+  async function taken(ids: readonly Id[], reply: Promise<Envelope | false> | Envelope | false) {
     const answer = await reply
     const isGone = answer && answer.code === verdict.gone // another device was faster
     if (isGone || isOk(answer)) {
@@ -43,11 +45,17 @@ export const useTrashStore = defineStore('trash', () => {
     return isOk(answer)
   }
 
+  /** It shows at once. What went with it, a habit's check-ins say, comes with their lists. */
+  async function restore({ id, dataType }: TrashItem) {
+    const reply = await TrashApi.restoreFromTrash(id)
+    const { kind } = trashType(dataType)
+    if (kind && isOk(reply) && isRecord(reply.data)) noteRead(kind, reply.data, moment())
+    return taken([id], reply)
+  }
   /** Answers how many came back; these are no longer listed, whatever became of the others. */
   async function batchRestore(ids: readonly Id[]) {
     const chosen = trashItems.value.filter(({ id }) => ids.includes(id))
-    const count = await countDone(chosen, ({ id }) => taken([id], TrashApi.restoreFromTrash(id)))
-    // their lists show them at once: of a habit also that of its check-ins
+    const count = await countDone(chosen, restore)
     for (const kind of kinds.values()) void kind.refresh()
     return count
   }

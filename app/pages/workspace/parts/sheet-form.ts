@@ -1,6 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { changedFields, type Id } from '#core/value'
-import { useBusy } from '@/marlo/page/busy'
+import { useSave } from '@/marlo/page/busy'
 import { useUnsavedSheet } from '@/marlo/page/unsaved'
 import { complain, toast } from '@/phone/feedback'
 
@@ -44,7 +44,7 @@ export function useSheetForm<Form extends object>({
     id.value = record?.id ?? ''
     isOpen.value = true
   }
-  const [save, isSaving] = useBusy(async () => {
+  const [save, isSaving] = useSave(form, async () => {
     const filled = { ...form.value } as Form
     const wrong = problem?.(filled)
     if (wrong) return toast(wrong)

@@ -1,6 +1,7 @@
 import { reactive, ref, shallowRef, toRefs } from 'vue'
 import type { CustomDashboard } from '#core/dashboard'
 import type { Id } from '#core/value'
+import { saveForm } from '@/marlo/offline/forms'
 import { copyOf, useUnsaved } from '@/marlo/page/unsaved'
 import { useDashboardStore } from '@/marlo/store/dashboard'
 
@@ -35,9 +36,11 @@ export function useDashboardForm(address: Id) {
   /** Whether it was. */
   async function save() {
     const { create, update } = useDashboardStore()
-    const record = id.value
-      ? await update({ ...copyOf(changes.value), id: id.value, before: { ...saved.value, ...former } })
-      : await create(copyOf(form))
+    const record = await saveForm(form, () =>
+      id.value
+        ? update({ ...copyOf(changes.value), id: id.value, before: { ...saved.value, ...former } })
+        : create(copyOf(form)),
+    )
     if (!record) return false
     id.value = record.id
     saved.value = record
