@@ -245,8 +245,14 @@ export const read = <const S extends Shape | Field<unknown>>(wanted: S, sent: un
 /** The app may come by either: on a page that is "https", "http:elsewhere/a.png" is another server. */
 const here = ['http://this.server', 'https://this.server']
 /** As a browser reads it: "/\\elsewhere/a.png" is another server, too. */
-const isHere = (address: string) =>
-  here.every(server => URL.canParse(address, server) && new URL(address, server).origin === server)
+const isHere = (address: string) => here.every(server => originOf(address, server) === server)
+function originOf(address: string, server: string) {
+  try {
+    return new URL(address, server).origin
+  } catch {
+    return undefined
+  }
+}
 /**
  * A picture that others see, as a file of this server. From any other one its maker would learn who looks at it, when and
  * from where.

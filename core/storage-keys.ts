@@ -3,9 +3,9 @@ import type { Id } from './value'
 
 /**
  * What is kept in quantity stands under its user: `change:7:…` waits for the server, and `own:7:…` exists nowhere else;
- * the server has what is in `list:7:…`, `part:7:…` and `news:7:…`.
+ * the server has what is in `list:7:…`, `part:7:…` and `news:7:…`. What a page was writing when it was left is `unwritten:…`.
  */
-export const isKept = (key: string) => /^(change|own|list|part|news):/.test(key)
+export const isKept = (key: string) => /^(change|own|list|part|news|unwritten):/.test(key)
 /** What waits, and what became known beside the lists: how the keys begin. */
 export const outboxKeys = (user: Id) => [`change:${user}:`, `news:${user}:`] as const
 /** The head of a list's copy, and how the keys of its parts begin. */

@@ -64,6 +64,24 @@ function keepToasts() {
   Object.assign(window, { told })
 }
 
+/** The oldest phones on which the app works know nothing of these. */
+function forgetNewest() {
+  const newer: [object, string[]][] = [
+    [URL, ['canParse', 'parse']],
+    [Response, ['json']],
+    [AbortSignal, ['any']],
+    [Promise, ['withResolvers', 'try']],
+    [Object, ['groupBy']],
+    [Map, ['groupBy']],
+    [Array, ['fromAsync']],
+    [Array.prototype, ['toSorted', 'toReversed', 'toSpliced', 'with']],
+    [Set.prototype, ['union', 'intersection', 'difference', 'isSubsetOf', 'isSupersetOf', 'isDisjointFrom']],
+    [navigator, ['userActivation']],
+  ]
+  for (const [owner, names] of newer)
+    for (const name of names) Object.defineProperty(owner, name, { value: undefined, configurable: true })
+}
+
 /**
  * A phone keeps what was written a few steps after the tap: it is left when as many steps of its database have passed,
  * however busy the machine is. Who means a phone that dies at once closes the page.
@@ -100,6 +118,7 @@ export const test = base.extend<object, { server: Server }>({
   baseURL: ({ server }, use) => use(server.address),
   async context({ context }, use) {
     await context.addInitScript(keepToasts)
+    await context.addInitScript(forgetNewest)
     await use(context)
   },
   async page({ page }, use) {

@@ -4,7 +4,7 @@ import { cpSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } 
 import { connect, createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
 import process from 'node:process'
-import { button, card, dialog, expect, installed, keep, signIn, start, startServer, test, type } from './fixture'
+import { button, card, dialog, expect, installed, keep, signIn, start, startServer, test, top, type } from './fixture'
 
 /** As after a release: every built script has another name, and the worker another version. */
 function release(dist: string) {
@@ -67,6 +67,29 @@ test('without its server, or an answer, the app opens at once; a release shows a
   await next.stop()
 })
 
+test('what the browser has emptied is kept again after the next start', async ({ page, server }) => {
+  await signIn(page, server.address)
+  await installed(page)
+  await page.evaluate(async () => {
+    for (const name of await caches.keys()) await caches.delete(name)
+  })
+  await start(page)
+  await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/')))).toBe(true)
+  await page.context().setOffline(true)
+  await start(page, '/#/pages/public/protocol')
+  await expect(page.getByRole('heading', { name: '用户协议' })).toBeVisible()
+})
+
+test('a browser that is too old says so, and nothing of the app loads', async ({ page }) => {
+  await page.addInitScript(() => {
+    HTMLScriptElement.supports = () => false // as on iOS 16.3
+  })
+  await page.goto('/')
+  await expect(page.getByText('请更新系统或浏览器')).toBeVisible()
+  await expect(page.getByText('iOS 16.4、Chrome 111、Firefox 114')).toBeVisible()
+  await expect(page.locator('#app, script[type=module]')).toHaveCount(0)
+})
+
 test('in a tunnel the app opens within seconds, and its pages at once', async ({ page, server }) => {
   await signIn(page, server.address)
   await keep(page, { 'token-expire-time': 1 })
@@ -82,6 +105,23 @@ test('in a tunnel the app opens within seconds, and its pages at once', async ({
   // the clock stands still: a page that waits for anything never opens
   await type(page, '/pages/index/user')
   await expect(page).toHaveURL(/index\/profile$/)
+})
+
+test('what was done in a tunnel leaves it in one parcel', async ({ page, context, server }) => {
+  await signIn(page, server.address)
+  await installed(page)
+  await context.setOffline(true)
+  for (const title of ['买菜', '交房租']) {
+    await button(page, '新建日程').click()
+    await dialog(page, '日程').getByLabel('标题').fill(title)
+    await dialog(page, '日程').getByLabel('标题').press('Enter')
+    await expect(card(page, title)).toContainText('待同步')
+  }
+  const sent: string[] = []
+  page.on('request', request => request.method() === 'POST' && sent.push(new URL(request.url()).pathname))
+  await context.setOffline(false)
+  await expect(top(page).getByText('待同步')).toHaveCount(0)
+  expect(sent).toEqual(['/api/tallora/sync/together'])
 })
 
 test('neither a database that never opens nor a file that never comes holds up the rest', async ({ page, server }) => {

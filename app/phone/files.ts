@@ -11,11 +11,16 @@ export function saveFile(name: string, content: Blob | string) {
 export async function pickFiles(attributes: Record<string, string> = {}) {
   const input = document.createElement('input')
   for (const [name, value] of Object.entries({ ...attributes, type: 'file' })) input.setAttribute(name, value)
+  input.hidden = true
+  document.body.append(input) // phones throw away what stands nowhere while he looks through his album
   await new Promise(resolve => {
     input.addEventListener('change', resolve)
     input.addEventListener('cancel', resolve)
+    // Chrome before 113 doesn't tell of who chose nothing. He is back when he touches the page; a photo may still be coming
+    addEventListener('pointerdown', () => setTimeout(resolve, 30_000), { once: true })
     input.click()
   })
+  input.remove()
   return [...(input.files ?? [])]
 }
 

@@ -1,7 +1,12 @@
 /** Lets the browser keep the app's files once the first page has settled. Browsers offer this on secure addresses only. */
 export function keepForOffline() {
   if (!import.meta.env.PROD || !('serviceWorker' in navigator)) return
-  const register = () => setTimeout(() => navigator.serviceWorker.register('/sw.js').catch(() => {}), 3000)
+  async function keep() {
+    const { active } = await navigator.serviceWorker.register('/sw.js')
+    // what it kept was emptied since. Not at each start: a new release would wait until this worker has rested
+    if (active && !(await caches.match('/'))) active.postMessage('keep')
+  }
+  const register = () => setTimeout(() => keep().catch(() => {}), 3000)
   if (document.readyState === 'complete') register()
   else addEventListener('load', register, { once: true })
 }

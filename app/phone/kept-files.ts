@@ -9,7 +9,7 @@ export const keptFiles = {
   get: files.get,
   remove: (name: string) => files.change('', () => [[name, undefined]]),
   names: files.keys,
-  clear: files.clear,
+  clear: (prefix: string) => files.change('', () => [[`${prefix}~`, undefined]]),
   /** How many bytes the files take whose names begin so. */
   async size(prefix: string) {
     const contents = await files.read(prefix).catch(() => new Map<string, unknown>())

@@ -33,24 +33,21 @@ const small: Omit<typeof large, 'open'> = {
   async change(key, make) {
     const before: Entry[] = []
     try {
-      for (const [name, text] of make(toText(storage.get(key)))) {
-        before.unshift([name, storage.get(name)])
-        storage.set(name, fromText(text))
-      }
+      for (const [name, text] of make(toText(storage.get(key))))
+        for (const each of name.endsWith('~') ? smallKeys(name.slice(0, -1)) : [name]) {
+          before.unshift([each, storage.get(each)])
+          storage.set(each, fromText(text))
+        }
     } catch (error) {
       for (const [name, value] of before) storage.set(name, value) // all or nothing
       throw error
     }
   },
-  clear: async (...prefixes) => prefixes.flatMap(smallKeys).forEach(storage.remove),
 }
 
-/** Nobody waits longer for a database that doesn't open. */
-const patience = 5000
 let chosen: Promise<typeof small> | undefined
 const place = () => {
-  const tooLate = () => new Promise((_, reject) => setTimeout(reject, patience))
-  chosen ??= Promise.race([large.open(), tooLate()]).then(
+  chosen ??= large.open().then(
     () => large,
     () => {
       answers.clear() // those never come
@@ -60,26 +57,34 @@ const place = () => {
   return chosen
 }
 
+/** How the keys begin under which the small storage has what a page was writing when it was left. */
+const unwritten = 'unwritten:'
 let coming: Promise<void> | undefined
 /** What stands in the small storage comes along: windows with an earlier version of the app still put it there. */
 async function whole() {
   const found = await place()
-  if (found === large && smallKeys().length) {
-    coming ??= bringAlong().finally(() => {
+  const keys = () => smallKeys(found === large ? '' : unwritten)
+  if (keys().length) {
+    coming ??= bringAlong(found, keys).finally(() => {
       coming = undefined
     })
     await coming
   }
   return found
 }
-async function bringAlong() {
-  const left = smallKeys().map((key): Entry => [key, toText(storage.get(key))])
+async function bringAlong(found: typeof small, keys: () => string[]) {
+  let brought: Entry[] = []
   answers.clear()
   try {
-    await large.change('', () => left)
-    for (const [key, text] of left) if (toText(storage.get(key)) === text) storage.remove(key)
+    await found.change('', () => {
+      brought = keys().map(key => [key, toText(storage.get(key))]) // as it stands now: this page may just have been shown again
+      return brought.flatMap(([key, text]) => (key.startsWith(unwritten) ? entriesIn(text) : [[key, text]]))
+    })
+    for (const [key, text] of brought) if (toText(storage.get(key)) === text) storage.remove(key)
   } catch {} // on a full device it stays where it is
 }
+/** JSON has only null for nothing. */
+const entriesIn = (text: unknown) => (fromText(text) as Entry[]).map(([key, text]): Entry => [key, text ?? undefined])
 
 /** The last write that was asked for: what comes after it finds it done. */
 let last: Promise<unknown> = Promise.resolve()
@@ -87,21 +92,58 @@ let last: Promise<unknown> = Promise.resolve()
 let batch: { entries: Entry[]; writes: number; done: Promise<void> } | undefined
 function inTurn(work: (found: typeof small) => Promise<void>) {
   batch = undefined
-  const done = last.then(place).then(found => {
+  const done = last.then(whole).then(found => {
     answers.clear()
     return work(found)
   })
   last = done.catch(() => {})
   return done
 }
+/** What isn't in the database yet, in its order. */
+const writes = new Set<Entry[]>()
+async function enter(entries: Entry[]) {
+  writes.add(entries)
+  try {
+    await inTurn(found => {
+      if (batch?.entries === entries) batch = undefined
+      return found.change('', () => textsOf(entries))
+    })
+  } finally {
+    writes.delete(entries)
+  }
+}
 function openBatch() {
   const entries: Entry[] = []
-  const done = inTurn(found => {
-    if (batch?.entries === entries) batch = undefined
-    return found.change('', () => textsOf(entries))
-  })
-  return { entries, writes: 0, done }
+  return { entries, writes: 0, done: enter(entries) }
 }
+
+/** Since the page was left: what it left behind, and where. */
+let left: { key: string; texts: readonly Entry[] } | undefined
+/** A page that is left hears no more of the database, and may never be shown again: the small storage answers at once. */
+function leaveBehind() {
+  if (!left || !writes.size) return
+  try {
+    const texts = [...left.texts, ...[...writes].flatMap(entries => [...textsOf(entries)])]
+    storage.set(left.key, texts)
+    left.texts = texts
+    for (const entries of writes) entries.length = 0
+  } catch {} // too much for it: it is written when the page is shown again
+}
+globalThis.addEventListener?.('pagehide', () => {
+  left = { key: unwritten + (Date.now() + Math.random()), texts: [] }
+  leaveBehind()
+})
+globalThis.addEventListener?.('pageshow', () => {
+  left = undefined
+})
+
+let isAsked = false
+/** Browsers throw away what a site holds when nobody comes for a week, or room is short, unless they were asked to keep it. */
+function askToKeep() {
+  if (!isAsked) globalThis.navigator?.storage?.persist?.().catch(() => {})
+  isAsked = true
+}
+
 /** The database, when all that was to be written before stands in it. */
 async function upToDate() {
   await last
@@ -132,15 +174,17 @@ export const kept = {
     const mine = batch
     mine.entries.push(...entries)
     mine.writes++
+    leaveBehind()
+    askToKeep()
     try {
       await mine.done
     } catch (error) {
       if (mine.writes === 1) throw error
-      await inTurn(found => found.change('', () => textsOf(entries))) // the fault may be another's
+      await enter([...entries]) // the fault may be another's
     }
   },
   /** The same for what `make` makes of the value that stands under `key`, with no other window in between. */
   change: (key: string, make: (present: unknown) => Iterable<Entry>) =>
     inTurn(found => found.change(key, present => textsOf(make(fromText(present))))),
-  clear: (...prefixes: string[]) => inTurn(found => found.clear(...prefixes)),
+  clear: (...prefixes: string[]) => kept.write(prefixes.map(prefix => [`${prefix}~`, undefined])),
 }

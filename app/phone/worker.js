@@ -5,12 +5,15 @@ const files = __FILES__
 self.addEventListener('install', event => {
   event.waitUntil(keepFiles().then(() => self.skipWaiting()))
 })
+/** The app found nothing kept. */
+self.addEventListener('message', event => event.waitUntil(keepFiles()))
 
-/** After a release three at a time: quickly, and with room left for what the user does meanwhile. */
+/** After a release three at a time: quickly, and with room left for what the user does meanwhile. The start page comes last. */
 async function keepFiles() {
   const cache = await caches.open(version)
+  if (await cache.match('/')) return
   if (!(await caches.match('/'))) await keepAll(cache).catch(() => {})
-  const waiting = files.values()
+  const waiting = files.slice(1).values()
   const keep = async () => {
     for (const file of waiting) {
       if (await cache.match(file)) continue
@@ -20,6 +23,7 @@ async function keepFiles() {
     }
   }
   await Promise.all([keep(), keep(), keep()])
+  await cache.add('/')
 }
 
 /** Whoever has none yet gets them in one answer; the start page comes by itself, with what it is allowed. */

@@ -1,5 +1,5 @@
 // What the device keeps, sends and shows.
-import type { WebSocketRoute } from '@playwright/test'
+import type { Page, WebSocketRoute } from '@playwright/test'
 import { expect, test } from './fixture'
 
 test('storage keeps the type of a value', async ({ page }) => {
@@ -41,6 +41,9 @@ test('on a full device the caches give way, the largest first, and nothing else'
 })
 
 test('what comes in quantity has room, keeps its type, and is written as a whole or not at all', async ({ page }) => {
+  await page.addInitScript(() => {
+    StorageManager.prototype.persist = async () => Boolean(phone.log.push('to be kept'))
+  })
   await page.goto('/')
   await page.evaluate(async () => {
     phone.storage.set('change:7:old', { title: '买菜' }) // as an earlier version of the app did
@@ -54,6 +57,7 @@ test('what comes in quantity has room, keeps its type, and is written as a whole
     ])
     await Promise.allSettled([spoilt, phone.kept.write([['own:7:note', '']])])
   })
+  expect((await page.evaluate(() => phone.log)).filter(line => line === 'to be kept')).toHaveLength(1)
   await page.reload()
   const found = await page.evaluate(async () => {
     const [tasks] = (await phone.kept.read('part:7:')).values()
@@ -88,6 +92,82 @@ test('without a database the small storage serves, and what stands there comes a
   await page.evaluate(() => sessionStorage.setItem('later', '1'))
   await page.reload()
   expect(await keys()).toEqual([['change:7:a'], []])
+})
+
+/** Begins something in the database that never ends, as a page that was stopped in the middle of it. */
+const hold = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<void>(begun => {
+        const opening = indexedDB.open('tallora-kept')
+        opening.onsuccess = () => {
+          const texts = opening.result.transaction('texts', 'readwrite').objectStore('texts')
+          const goOn = () => {
+            texts.get('').onsuccess = goOn
+            begun()
+          }
+          goOn()
+        }
+      }),
+  )
+
+test('nobody waits for ever for the database: what is told as not kept is not there, what goes on is left alone', async ({
+  page,
+  context,
+}) => {
+  await page.clock.install()
+  await page.goto('/')
+  await page.evaluate(() => phone.kept.write([['own:7:first', 1]]))
+  const stuck = await context.newPage()
+  await stuck.goto('/')
+  await hold(stuck)
+  const ends = page.evaluate(() =>
+    Promise.allSettled([phone.kept.write([['own:7:lost', 1]]), phone.kept.get('own:7:first')]),
+  )
+  for (let second = 0; second < 30; second++) await page.clock.runFor(1000)
+  expect((await ends).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  await stuck.close()
+  expect(await page.evaluate(() => phone.kept.keys('own:7:'))).toEqual(['own:7:first'])
+
+  const long = page.evaluate(() =>
+    phone.kept.change('own:7:first', function* () {
+      phone.log.splice(0, Infinity, 'begun')
+      for (let i = 0; i < 50_000; i++) yield [`part:7:${i}`, i]
+      phone.log.push('written')
+    }),
+  )
+  await page.waitForFunction(() => phone.log[0] === 'begun')
+  for (let second = 0; second < 30; second++) await page.clock.runFor(1000)
+  await long
+  expect(await page.evaluate(() => phone.log)).toEqual(['begun', 'written'])
+})
+
+test('a page that is left holds up no other, and what it was writing is there once', async ({ page, context }) => {
+  await page.goto('/')
+  const next = await context.newPage()
+  await next.goto('/')
+  await page.evaluate(async () => {
+    await phone.kept.write([['own:7:draft', '买']])
+    const count = (present: unknown): [string, unknown][] => [['own:7:count', Number(present ?? 0) + 1]]
+    const writes = [
+      phone.kept.change('own:7:count', count),
+      phone.kept.write([['change:7:a', 1]]),
+      phone.kept.clear('own:7:draft'),
+    ]
+    dispatchEvent(new Event('pagehide'))
+    writes.push(phone.kept.write([['change:7:b', 2]])) // a form hears only now that it is left
+    void Promise.all(writes).then(() => phone.log.unshift('all written'))
+  })
+  const read = (page: Page) => page.evaluate(async () => [...(await phone.kept.read('change:', 'own:'))])
+  const written = [
+    ['change:7:a', 1],
+    ['change:7:b', 2],
+  ]
+  expect(await read(next)).toEqual(written)
+  await next.evaluate(() => phone.kept.clear('change:7:a')) // the server has it by now
+  await page.evaluate(() => dispatchEvent(new Event('pageshow')))
+  await page.waitForFunction(() => phone.log[0] === 'all written')
+  expect(await read(page)).toEqual([written[1], ['own:7:count', 1]])
 })
 
 test('a browser that keeps nothing still runs the app', async ({ page }) => {
@@ -172,6 +252,12 @@ test('a socket is open while the app is in front; where nobody answers, it is tr
 })
 
 test('a picked photo is scaled down, shown, drawn and sent', async ({ page }) => {
+  await page.addInitScript(() => {
+    const { click } = HTMLInputElement.prototype
+    HTMLInputElement.prototype.click = function () {
+      if (this.isConnected) click.call(this) // a phone throws away any other one before the user has chosen
+    }
+  })
   await page.goto('/')
   const large = await page.evaluate(async () => {
     const canvas = document.createElement('canvas')
@@ -209,6 +295,59 @@ test('a picked photo is scaled down, shown, drawn and sent', async ({ page }) =>
   const body = (await sent).postDataBuffer()?.toString('latin1') ?? ''
   expect(body).toMatch(/name="directory"\r\n\r\ndiary\r\n/)
   expect(body).toMatch(/name="file"; filename="file.jpeg"\r\nContent-Type: image\/jpeg/)
+})
+
+test('whoever comes back without a choice can pick again', async ({ page }) => {
+  await page.goto('/')
+  for (let time = 0; time < 2; time++) {
+    const chosen = page.waitForEvent('filechooser')
+    const picked = page.evaluate(() => phone.pickPictures())
+    await (await chosen).element().dispatchEvent('cancel')
+    expect(await picked).toEqual([])
+  }
+  await expect(page.locator('input[type=file]')).toHaveCount(0)
+})
+
+test('tunes play by themselves after a tap, and after the next one when the app was away', async ({ page }) => {
+  await page.addInitScript(() => {
+    let isTap = false
+    addEventListener(
+      'click',
+      () => {
+        isTap = true
+        setTimeout(() => {
+          isTap = false
+        })
+      },
+      true,
+    )
+    const allowed = new Set<BaseAudioContext>()
+    document.addEventListener('visibilitychange', () => allowed.clear())
+    const { resume } = AudioContext.prototype
+    AudioContext.prototype.resume = async function () {
+      if (isTap) allowed.add(this)
+      if (allowed.has(this)) return resume.call(this)
+    }
+    const { start } = OscillatorNode.prototype
+    OscillatorNode.prototype.start = function (when) {
+      phone.log.push(allowed.has(this.context) ? 'heard' : 'silent')
+      start.call(this, when)
+    }
+  })
+  await page.goto('/')
+  const ring = () =>
+    page.evaluate(async () => {
+      phone.log.splice(0)
+      await new Promise(resolve => setTimeout(resolve, 10))
+      phone.ring('chime')
+      return phone.log
+    })
+  expect(await ring()).toEqual([])
+  await page.getByRole('heading').click()
+  expect(await ring()).toEqual(['heard'])
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await page.getByRole('heading').click()
+  expect(await ring()).toEqual(['heard'])
 })
 
 test('a transfer without an answer ends', async ({ page }) => {

@@ -12,6 +12,7 @@ import PageStack from '@/phone/PageStack.vue'
 import * as pictures from '@/phone/pictures'
 import { keepSocket } from '@/phone/socket'
 import { storage } from '@/phone/storage'
+import { ring } from '@/phone/tones'
 import * as transfer from '@/phone/transfer'
 import Sample from './sample.vue'
 
@@ -27,6 +28,7 @@ const tools = {
   kept,
   cover,
   keepSocket,
+  ring,
   log: [] as string[],
   endRefresh() {},
 }

@@ -66,7 +66,7 @@ export async function sendParcel(calls: readonly Call[]) {
     if (!answers.length) throw new TypeError('The parcel was refused')
     calls.forEach((call, i) => {
       if (answers[i] === null) call.leftUndone?.()
-      call.resolve(Response.json(answers[i] ?? null))
+      call.resolve(new Response(JSON.stringify(answers[i] ?? null)))
     })
   } catch (error) {
     for (const call of calls) call.reject(error)
