@@ -15,7 +15,9 @@ type List = Envelope<Fields[]> & { version: number; lost?: Gap[] }
 test('ids go on, a device hears what it alone holds, and gives it back once, as it was', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lost-'))
   const [dataDir, copy] = [join(folder, 'data'), join(folder, 'copy')]
-  let app = await createServer({ dataDir })
+  let now = Date.now()
+  const start = () => createServer({ dataDir, clock: () => now })
+  let app = await start()
   onTestFinished(async () => {
     await app.close()
     rmSync(folder, { recursive: true })
@@ -30,7 +32,8 @@ test('ids go on, a device hears what it alone holds, and gives it back once, as 
       rmSync(dataDir, { recursive: true })
       cpSync(from, dataDir, { recursive: true })
     } else cpSync(dataDir, copy, { recursive: true })
-    app = await createServer({ dataDir })
+    now += from ? 60_000 : 50
+    app = await start()
   }
   const user: ReturnType<typeof callerOf> = (...call) => callerOf(app, session.accessToken)(...call)
   const make = async (kind: string, record: object) => (await user<number>(`POST /tallora/${kind}/create`, record)).data
@@ -38,6 +41,8 @@ test('ids go on, a device hears what it alone holds, and gives it back once, as 
   const isLost = ({ lost = [] }: List, version: unknown) => isWithin(lost, Number(version))
 
   const kept = await make('memo', { title: '昨天', content: '昨天', tags: '家,钱' })
+  // where so much is written in one moment counts run ahead of the clock, also in what follows
+  for (let i = 0; i < 100; i++) await make('countdown', { title: '生日', targetDate: '2027-05-01' })
   const before = await list('memo')
   await restart()
   expect(isLost(await list('memo', `?since=${before.version}`), before.version)).toBe(false)

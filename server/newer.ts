@@ -3,6 +3,7 @@ import type { Replaced } from '#core/change'
 import { digestOf, type Fields, isEqual } from '#core/value'
 import { type Sql, sql } from './database'
 import type { Shape } from './fields'
+import { lastCount } from './numbers'
 import type { Owner } from './owner'
 
 /** Of a field: when it was last changed, by the server's clock, as which version of its record, and by which device. */
@@ -84,8 +85,13 @@ export function weigh(
   return { standing, replaced: lastTexts(replaced, { ...row, ...standing }, fields) }
 }
 
-/** A record's next version: the moment at which the server hears of the write, whenever that was made. */
-export const versionAt = ({ device, at }: Owner, before = 0) => Math.max(device?.at ?? at, before + 1)
+/**
+ * A record's next version: the moment at which the server hears of the write, whenever that was made. It is a count, too:
+ * one that a copy of the database knows isn't given again, or nobody would see that the write was lost with what came after
+ * that copy.
+ */
+export const versionAt = ({ db, device, at }: Owner, before = 0) =>
+  Math.max(device?.at ?? at, before + 1, lastCount(db) + 1)
 
 export function signaturesOf({ db }: Owner, table: Sql, id: number): Signatures {
   const found = db.get<{ written: string | null }>(sql`SELECT written FROM ${table} WHERE id = ${id}`)

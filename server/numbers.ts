@@ -31,6 +31,10 @@ export function beginNumbers(db: Db, at: number) {
   })
 }
 
+/** The last count that was given, to whomever. Where many write at once it runs ahead of the clock. */
+export const lastCount = (db: Db) =>
+  db.get<{ version: number }>(sql`SELECT version FROM room WHERE owner = 0 AND kind = ${counts}`)!.version
+
 /** Whether an id of this kind or, without one, a count of changes comes from a state that was lost. */
 export const isFromGap = (db: Db, number: number, kind = counts) =>
   db.get(sql`SELECT 1 FROM gap WHERE kind = ${kind} AND after < ${number} AND until >= ${number}`) !== undefined

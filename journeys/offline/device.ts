@@ -7,6 +7,7 @@ import { hasInjectionContext } from 'vue'
 import type { Session } from '#core/session'
 import { isCache, storage as ownStorage } from '@/phone/storage'
 import { createServer } from '../../server/app'
+import { standingStill } from './time'
 
 type Server = Awaited<ReturnType<typeof createServer>>
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -25,6 +26,8 @@ export function chances(seed: number) {
     return state % below
   }
 }
+
+export type Chances = ReturnType<typeof chances>
 
 /** From now on the device has no more room. */
 export function fill() {
@@ -114,7 +117,7 @@ export async function startWorld({ isOnDisk = false } = {}) {
     }
     if (fate === 'is refused') return Response.json(refused)
     const request = { method: init.method as Method, url, headers, ...(body && { payload: body }) }
-    const reply = await server.inject(request).catch(() => {
+    const reply = await standingStill(server.inject(request)).catch(() => {
       throw new TypeError('Failed to fetch') // it is being started anew
     })
     if (fate === 'is answered late') await pause(50)
@@ -143,7 +146,7 @@ export async function startWorld({ isOnDisk = false } = {}) {
     /** One more device, with a storage and a line of its own. */
     async device(name: string) {
       vi.resetModules()
-      const { storage } = await vi.importActual<{ storage: Storage }>('@/phone/storage')
+      const { storage } = await standingStill(vi.importActual<{ storage: Storage }>('@/phone/storage'))
       const line = goodLine()
       others.set(name, line)
       storage.set('tallora_device_id', name)
@@ -176,7 +179,8 @@ function takeApart(sent: string, line: Line) {
 async function register(server: () => Server, mobile: string) {
   const sign = async (way: 'register' | 'login') => {
     const payload = { mobile, password: '1234' }
-    const reply = await server().inject({ method: 'POST', url: `/api/member/auth/${way}`, payload })
+    const call = { method: 'POST', url: `/api/member/auth/${way}`, payload } as const
+    const reply = await standingStill(server().inject(call))
     return reply.json<{ data: Session }>().data
   }
   const own = await sign('register')
@@ -184,7 +188,7 @@ async function register(server: () => Server, mobile: string) {
   const ask = async <T>(call: string) => {
     const [method, url] = call.split(' ') as [Method, string]
     const headers = { authorization: `Bearer ${own.accessToken}` }
-    const reply = await server().inject({ method, url: `/api${url}`, headers })
+    const reply = await standingStill(server().inject({ method, url: `/api${url}`, headers }))
     return reply.json<{ data: T }>().data
   }
   const list = <T>(kind: string) => ask<T[]>(`GET /tallora/${kind}/list`)
@@ -197,6 +201,7 @@ async function register(server: () => Server, mobile: string) {
   }
 }
 
+export type Device = ReturnType<typeof deviceOf>
 function deviceOf(storage: Storage, line: Line) {
   const leaving = new Set<() => void>()
   const ending = new Set<() => unknown>()
@@ -210,7 +215,7 @@ function deviceOf(storage: Storage, line: Line) {
     await Promise.all([...ending].map(end => end()))
     for (const all of [leaving, ending]) all.clear()
   }
-  const openWindow = () => startApp(storage, line, leaving, ending)
+  const openWindow = () => standingStill(startApp(storage, line, leaving, ending))
   return {
     line,
     /** What exists on this device alone: earlier versions, say. */
