@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type FocusMove, focusLeft, focusMinutes, moveFocus, normalizeFocus } from './focus'
+import { type FocusMove, focusLeft, focusMinutes, mostBreaks, moveFocus, normalizeFocus } from './focus'
 import { focusByMode, focusByTask, focusFigures, focusHistory, focusWeek } from './focus-figures'
 
 const start = Date.parse('2027-03-10T09:00:00Z')
@@ -34,6 +34,15 @@ test('a pause stops the clock to the second', () => {
   const session = after(['start', 0], ['pause', 5.5], ['resume', 30])
   expect(focusLeft(session, start + 31 * 60_000)).toBe(18.5 * 60_000)
   expect(focusLeft(after(['start', 0], ['pause', 5]), start + 999 * 60_000)).toBe(20 * 60_000)
+})
+
+test('one pause too many lengthens the last', () => {
+  const pauses = Array.from({ length: mostBreaks + 1 }, (_, i): [FocusMove, number][] => [
+    ['pause', i],
+    ['resume', i + 0.99],
+  ])
+  const { breaks } = after(['start', 0], ...pauses.flat())
+  expect([breaks.length, breaks.at(-2)?.duration, breaks.at(-1)?.duration]).toEqual([mostBreaks, 1, 2])
 })
 
 test('records of any form are read', () => {

@@ -26,6 +26,9 @@ export const focusWords = (mode: string, words: string) => (isRest(mode) ? words
 
 export const focusStatusLabel = (status: number) => ['未开始', '进行中', '已暂停', '已完成', '已取消'][status] ?? '未知'
 
+/** So many pauses of a session are told apart: one more lengthens the last. */
+export const mostBreaks = 200
+
 interface FocusBreak {
   startTime: DateTime
   /** in minutes */
@@ -174,8 +177,10 @@ export function moveFocus(session: Run, move: FocusMove, at: number, clock: (at:
   const isOver = isRunning && left === 0
   const end = isOver ? focusEndsAt(session) : at
   const ran = { runningSince: 0, ranBefore: session.plannedDuration * minute - left }
-  if (move === 'pause' && !isOver)
-    return { ...ran, status: paused, breaks: [...breaks, { startTime: clock(end), duration: 0 }] }
+  if (move === 'pause' && !isOver) {
+    const next = breaks.length < mostBreaks ? [{ startTime: clock(end), duration: 0 }] : []
+    return { ...ran, status: paused, breaks: [...breaks, ...next] }
+  }
   return {
     ...ran,
     status: isOver || move === 'complete' ? completed : cancelled,

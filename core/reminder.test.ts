@@ -1,4 +1,6 @@
+import process from 'node:process'
 import { expect, test } from 'vitest'
+import { addDays } from './date'
 import { dueWithin, examReminders, habitReminders, periodReminders, repeatedReminders } from './reminder'
 
 const createTime = '2027-01-01T08:00:00'
@@ -43,6 +45,31 @@ test('however far its reminders lie from one another, a repeating task is reckon
       '02-02T09:00',
     )
   expect(performance.now() - start).toBeLessThan(1000)
+})
+
+test('of a repeating task each step is looked at once', () => {
+  const stepOn = (_: unknown, i: number) => ({
+    title: '擦窗',
+    completed: false,
+    reminderTime: `${addDays('2026-01-01', i * 7)}T08:00:00`,
+  })
+  const about = {
+    id: 1,
+    title: '打扫',
+    reminderTime: null,
+    reminderSetAt: '2027-01-30T08:00:00',
+    reminderHeardAt: null,
+  }
+  const task = {
+    ...about,
+    dueDate: '2026-01-01T00:00:00',
+    repeatType: 1,
+    subtasks: Array.from({ length: 100 }, stepOn),
+  }
+  const start = process.cpuUsage()
+  for (let i = 0; i < 50; i++)
+    expect(repeatedReminders(task, { after: '2027-01-01T07:00:00', until: '2027-01-30T07:30:00' })).toEqual([])
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(500)
 })
 
 test('a habit reminds on the days that it is for', () => {

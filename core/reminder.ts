@@ -17,8 +17,8 @@ import { examReminderAt } from './exam'
 import { dayTitle } from './month'
 import type { PeriodPrediction } from './period-cycle'
 import type { PeriodSettings } from './period-settings'
-import { movedTo, nextDay, ruleOf } from './repeat'
-import type { Id } from './value'
+import { lastDay, movedTo, ruleOf } from './repeat'
+import { compareTexts, type Id } from './value'
 
 /** From one look at the clock to the next; both belong to it, and what falls on them is told once all the same. */
 export interface Span {
@@ -87,23 +87,24 @@ export function taskReminders(task: RemindingTask) {
 
 /** Of a task that repeats and is still to be done: on the last of its days since then. */
 export function repeatedReminders(task: RemindingTask, span: Span): Due[] {
-  const times = [task, ...task.subtasks].flatMap(each => toDateString(each?.reminderTime) || []).sort()
-  const from = toDateString(task.dueDate) || times[0]
-  if (!from || !times[0]) return []
+  const from = toDateString(task.dueDate || task.reminderTime)
+  if (!from) return []
   const rule = { ...task, ...ruleOf({ ...task }, from) }
-  /** The days of the task on which something reminds within the span, be it years before or after that day. */
-  const days = new Set<Day>()
-  for (const ahead of new Set(times.map(day => daysBetween(from, day)))) {
-    const [first, end] = [span.after, span.until].map(moment => addDays(moment.slice(0, 10), -ahead))
-    for (let day = nextDay(rule, from, first!); day && day <= end!; day = nextDay(rule, day, day)) days.add(day)
+  const { reminderSetAt: setAt } = task
+  const first = (setAt && setAt > span.after ? setAt : span.after).slice(0, 10)
+  const [end, endTime] = [span.until.slice(0, 10), span.until.slice(10)]
+  /** The last day of the task on which something reminds within the span, be it years before or after that day. */
+  let last = ''
+  for (const due of taskReminders(task).sort((a, b) => compareTexts(a.at, b.at))) {
+    const [ahead, time] = [daysBetween(from, due.at.slice(0, 10)), due.at.slice(10)]
+    const newest = addDays(end, -ahead - Number(time > endTime))
+    const day = newest > last && lastDay(rule, from, addDays(first, -ahead), newest)
+    if (day && day > last && dueWithin([{ ...due, at: addDays(day, ahead) + time }], span).length) last = day
   }
-  for (const day of [...days].sort().reverse()) {
-    const { dueDate, reminderTime, subtasks: times } = movedTo(rule, day)
-    const subtasks = task.subtasks.map((part, i) => part && { ...part, ...times[i] })
-    const dues = dueWithin(taskReminders({ ...task, dueDate, reminderTime, subtasks }), span)
-    if (dues.length) return dues
-  }
-  return []
+  if (!last) return []
+  const { dueDate, reminderTime, subtasks: moved } = movedTo(rule, last)
+  const subtasks = task.subtasks.map((part, i) => part && { ...part, ...moved[i] })
+  return dueWithin(taskReminders({ ...task, dueDate, reminderTime, subtasks }), span)
 }
 
 interface Anniversary {

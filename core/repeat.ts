@@ -70,6 +70,22 @@ export function nextDay(task: Fields, from: Day, today: Day): Day | undefined {
   }
 }
 
+/** The rule's last day from `first` to `end`, if any lies there after `from`. */
+export function lastDay(task: Fields, from: Day, first: Day, end: Day): Day | undefined {
+  const { repeatType, repeatInterval, repeatEndDate } = ruleOf(task, from)
+  const last = repeatEndDate && repeatEndDate < end ? repeatEndDate.slice(0, 10) : end
+  // in so many days there is always one
+  const length = (repeatType === taskRepeat.monthly ? 31 : 7) * repeatInterval
+  const days = daysBetween(first, last)
+  let found: Day | undefined
+  let next = days < 0 ? undefined : nextDay(task, from, days < length ? first : addDays(last, 1 - length))
+  while (next && next <= last) {
+    found = next
+    next = nextDay(task, next, next)
+  }
+  return found
+}
+
 const shifted = (time: unknown, days: number): DateTime | null => {
   const text = toDateTimeString(time)
   return text ? addDays(text.slice(0, 10), days) + text.slice(10) : null

@@ -1,5 +1,5 @@
 // What one user may do to the others, and to what the server keeps: little.
-import { closeSync, mkdtempSync, openSync, readdirSync, rmSync, writeSync } from 'node:fs'
+import { closeSync, cpSync, mkdtempSync, openSync, readdirSync, rmSync, writeSync } from 'node:fs'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -7,12 +7,15 @@ import process from 'node:process'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { Session, User } from '#core/session'
 import { createServer } from './app'
-import { Db } from './database'
+import { Db, sql } from './database'
+import { doDue } from './due'
 import { kinds } from './kinds'
 import { ownerOf } from './owner'
+import { refuse } from './refusal'
+import { isKept } from './restorer'
 import { callerOf, startServer } from './testing'
 import { processorTime, Turns } from './turns'
-import { everyCall, fillRoom } from './worst'
+import { everyCall, fillRoom, fillWith, repeat } from './worst'
 
 const dataDir = mkdtempSync(join(tmpdir(), 'attacks-'))
 afterAll(() => rmSync(dataDir, { recursive: true }))
@@ -61,24 +64,27 @@ test('whoever holds others up for long does so seldom; all else that he wants is
   expect(done).toEqual(['heavy long', 'heavy long', 'heavy short', 'light long'])
 })
 
-test('whatever somebody has, and whatever he asks for, nobody waits for more than some thousand records', async () => {
-  const folder = join(dataDir, 'worst')
-  const user = await (await startServer({ dataDir: folder, recordRoom: 1000 })).person()
-  const { id } = (await user<User>('GET /member/user/get')).data
-  const db = new Db(folder)
-  onTestFinished(() => db.close())
-  const owner = ownerOf(Number(id), db, Date.now())
-  db.transaction(() => fillRoom(owner, 4000, 20))
-  const { msg } = await user('POST /tallora/period/create', { startDate: '2027-01-01' })
-  expect(msg).toBe('这类记录最多 1000 条，请先删除一些')
-
-  /** What is done at once: records read, writes, milliseconds of the processor. */
+/** Answers what was done at once at most since it was last asked: records read, writes, milliseconds of the processor. */
+function watchTurns() {
   let done = { read: 0, wrote: 0, ms: 0 }
   let longest = { ...done }
   onTestFinished(() => void vi.restoreAllMocks())
-  const { all, run } = Db.prototype
+  const { all, run, onlyReading } = Db.prototype
+  /** A server has threads for that. */
+  let isInThread = false
+  vi.spyOn(Db.prototype, 'onlyReading').mockImplementation(function (this: Db, work) {
+    isInThread = true
+    try {
+      return onlyReading.call(this, work) as never
+    } finally {
+      isInThread = false
+    }
+  })
   vi.spyOn(Db.prototype, 'all').mockImplementation(function (this: Db, query) {
+    const start = processorTime()
     const rows = all.call(this, query)
+    // some of it is read between two turns
+    if (!isInThread) longest.ms = Math.max(longest.ms, processorTime() - start)
     if (Object.keys(rows[0] ?? {}).length > 2) done.read += rows.length // not ids alone
     return rows as never[]
   })
@@ -101,14 +107,32 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
     }
     return take.call(this, who, measured) as Promise<never>
   })
+  return () => {
+    const last = longest
+    longest = { read: 0, wrote: 0, ms: 0 }
+    vi.clearAllMocks() // they would keep all that was read
+    return last
+  }
+}
 
+test('whatever somebody has, and whatever he asks for, nobody waits for more than some thousand records', async () => {
+  const folder = join(dataDir, 'worst')
+  const user = await (await startServer({ dataDir: folder, recordRoom: 1000 })).person()
+  const { id } = (await user<User>('GET /member/user/get')).data
+  const db = new Db(folder)
+  onTestFinished(() => db.close())
+  const owner = ownerOf(Number(id), db, Date.now())
+  db.transaction(() => fillRoom(owner, 4000, 20))
+  const { msg } = await user('POST /tallora/period/create', { startDate: '2027-01-01' })
+  expect(msg).toBe('这类记录最多 1000 条，请先删除一些')
+
+  const done = watchTurns()
   const tooLong: object[] = []
   for (const { name, route, payload } of everyCall(owner)) {
     const isTooLong = async () => {
-      longest = { read: 0, wrote: 0, ms: 0 }
       const { code } = await user(route, payload)
-      const { read, wrote, ms } = longest
-      return (code === 500 || read > 3500 || wrote > 3500 || ms > 100) && { name, code, ...longest }
+      const { read, wrote, ms } = done()
+      return (code === 500 || read > 3500 || wrote > 3500 || ms > 100) && { name, code, read, wrote, ms }
     }
     const found = await isTooLong()
     // a machine that is busy may take longer, but not always
@@ -120,6 +144,47 @@ test('whatever somebody has, and whatever he asks for, nobody waits for more tha
   expect((await user('DELETE /member/user/delete', { password: '1234' })).code).toBe(0)
   expect([...kinds.values()].filter(kind => kind.find(owner).length).map(({ kind }) => kind)).toEqual([])
 }, 300_000)
+
+test('whatever a backup brings, and in what quantity, no call holds up others for long', async () => {
+  const done = watchTurns()
+  // that is read and counted in threads of its own
+  vi.spyOn(Db.prototype, 'onlyReading').mockImplementation(() => refuse('内容太多，没能算完', 503))
+  for (const method of ['warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {})
+  const [empty, full] = ['empty', 'full'].map(name => join(dataDir, name)) as [string, string]
+  const first = await createServer({ dataDir: empty })
+  const { data } = await callerOf(first)<Session>('POST /member/auth/register', {
+    mobile: '13800000000',
+    password: '1234',
+  })
+  await first.close()
+
+  const tooLong: object[] = []
+  let calls: ReturnType<typeof everyCall> | undefined
+  for (const kind of [...kinds.values()].filter(({ kind }) => isKept(kind) || kind === 'notification')) {
+    cpSync(empty, full, { recursive: true })
+    const server = await createServer({ dataDir: full })
+    const user = callerOf(server, data.accessToken)
+    const db = new Db(full)
+    const owner = ownerOf(Number(data.userId), db, Date.now())
+    db.transaction(() => fillWith(owner, kind, 95))
+    calls ??= everyCall(owner)
+    db.close()
+    for (const { name, route, payload } of calls) {
+      const isTooLong = async () => {
+        done()
+        const { code } = await user(route, payload)
+        const { ms } = done()
+        return (code === 500 || ms > 100) && { kind: kind.kind, name, code, ms }
+      }
+      const found = await isTooLong()
+      // some do it but once, and no machine is as busy as that
+      if (found && (found.ms > 1000 || name.startsWith('DELETE') || (await isTooLong()))) tooLong.push(found)
+    }
+    await server.close()
+    rmSync(full, { recursive: true })
+  }
+  expect(tooLong).toEqual([])
+}, 900_000)
 
 test('thousands of brackets, one in another, are refused, and fill no log', async () => {
   const user = await person()
@@ -151,6 +216,49 @@ test('thousands of tasks that wait for each other in a row are looked through in
   const { msg } = await user('POST /tallora/task-dependency/create', { taskId: 1, dependsOnTaskId: 3000 })
   expect(msg).toBe('事项之间不能互相等待')
   expect(processorTime() - start).toBeLessThan(200)
+})
+
+test('thousands of bookings that know their category by a word get it bit by bit; a book takes its notes one by one', async () => {
+  const folder = join(dataDir, 'words')
+  const user = await (await startServer({ dataDir: folder })).person()
+  const { id } = (await user<User>('GET /member/user/get')).data
+  const db = new Db(folder)
+  onTestFinished(() => db.close())
+  const owner = ownerOf(Number(id), db, Date.now())
+  const times = { createTime: owner.now, updateTime: owner.now }
+  db.transaction(() => {
+    for (let i = 0; i < 5000; i++) {
+      kinds.get('account')!.insert(owner, { type: 1, categoryName: '餐饮', accountDate: owner.today, ...times })
+      kinds.get('bookNote')!.insert(owner, { bookId: 1, ...times })
+    }
+    kinds.get('book')!.insert(owner, { id: 1, title: '红楼梦', ...times })
+  })
+  const untied = () => kinds.get('account')!.count(owner, sql`categoryId IS NULL`)
+  await user('GET /tallora/account/category/list')
+  expect([untied() > 0, untied() < 5000]).toEqual([true, true])
+  await doDue(new Turns(), ownerOf(0, db, Date.now()))
+  expect(untied()).toBe(0)
+
+  const notes = { dataType: 'bookNote', records: [{ id: 9000, bookId: 1, content: '多了' }] }
+  const { data } = await user('POST /tallora/backup/restore', notes)
+  expect(data).toMatchObject({ restored: 0, refused: [{ id: 9000, msg: '最多放 5000 项' }] })
+})
+
+test('however many notices somebody has, all are marked as read in a moment, and only the last are kept', async () => {
+  const folder = join(dataDir, 'notices')
+  const user = await (await startServer({ dataDir: folder })).person()
+  const { id } = (await user<User>('GET /member/user/get')).data
+  const db = new Db(folder)
+  onTestFinished(() => db.close())
+  const owner = ownerOf(Number(id), db, Date.now())
+  const notices = kinds.get('notification')!
+  const about = { type: 'SYSTEM', title: '旧', readStatus: 1, createTime: owner.now, updateTime: owner.now }
+  db.transaction(() => repeat(owner, notices, [notices.insert(owner, about)], 60_000))
+  const done = watchTurns()
+  expect((await user('PUT /tallora/notification/mark-all-read')).code).toBe(0)
+  expect(done().ms).toBeLessThan(100)
+  for (let i = 0; i < 3; i++) await user<object[]>('GET /tallora/notification/list')
+  expect(notices.count(owner)).toBe(60_001 - 3 * 500)
 })
 
 test('of requests that somebody never ends, the first are given up', async () => {
@@ -228,7 +336,7 @@ test('a full room takes nothing more, until something is deleted', async () => {
   expect((await write(53)).code).toBe(0)
 })
 
-test('who works in the name of another fills that one’s room, up to its end, and none of his own', async () => {
+test('who works in the name of another fills that one’s room, but for the last fifth, and none of his own', async () => {
   const [maker, member] = [await person(), await person()]
   const { data } = await maker<{ id: number; inviteCode: string }>('POST /tallora/family/create', { name: '家' })
   await member(`POST /tallora/family/accept-invite?inviteCode=${data.inviteCode}`)
@@ -239,7 +347,8 @@ test('who works in the name of another fills that one’s room, up to its end, a
   const tick = async () => member(`PUT /tallora/task/status?id=${await next()}&status=2`)
   let reply = await tick()
   for (let i = 0; i < 100 && reply.code === 0; i++) reply = await tick()
-  expect(reply.msg).toBe('对方的记录已占满 0.1 MB，请先删除一些，并清空回收站')
+  expect(reply).toMatchObject({ code: 429, msg: '对方的记录快满了，请等对方删除一些' })
+  expect((await maker('POST /tallora/memo/create', { content: 'x'.repeat(9000) })).code).toBe(0)
   expect((await member('POST /tallora/memo/create', { content: 'x'.repeat(9000) })).code).toBe(0)
 })
 

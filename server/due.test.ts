@@ -9,6 +9,7 @@ import { doDue, due } from './due'
 import { kinds } from './kinds'
 import { ownerOf } from './owner'
 import { startPushService } from './push-service'
+import { reminders } from './reminders'
 import { startServer } from './testing'
 import { Turns } from './turns'
 
@@ -78,6 +79,33 @@ test('where nobody calls, a phone that listens costs next to nothing, and the lo
   await pass(20)
   due('much', () => [])
   expect(log()).toBeLessThan(10_000_000)
+})
+
+test('nobody’s phone waits for somebody whose reminders took long the last time', async () => {
+  const { service, person, pass } = await watched('2027-02-01T02:00:00+08:00')
+  const { endpoint, ...keys } = service.subscription
+  for (const i of [1, 2])
+    await (await person())('PUT /tallora/notification/listen', { ...keys, endpoint: endpoint + i })
+  let slow = 0
+  const looked: number[] = []
+  const clock = performance.now.bind(performance)
+  let late = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => clock() + late)
+  const whatIsDue = reminders.get('TASK')!
+  reminders.set('TASK', (user, ...span) => {
+    looked.push(user.id)
+    if (user.id === slow) late += 10_000
+    return whatIsDue(user, ...span)
+  })
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    reminders.set('TASK', whatIsDue)
+  })
+  await pass(1)
+  const [first = 0, second = 0] = looked
+  slow = first
+  await pass(2)
+  expect(looked.slice(-2)).toEqual([second, first])
 })
 
 test('the clock is put back an hour: what is set in it rings, and what rang doesn’t ring again', async () => {

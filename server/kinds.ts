@@ -101,7 +101,7 @@ export interface Options<S> {
   /** They come of what others do, and take none of their owner's room: or others could fill it. */
   byOthers?: true
   /**
-   * How many one may own: more than anybody ever has, few enough to be read at once. Without it they are 100,000, or 100
+   * How many one may own: more than anybody ever has, few enough to be read at once. Without it they are 120,000, or 100
    * where everybody sees them all.
    */
   most?: number

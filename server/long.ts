@@ -7,11 +7,12 @@ const piece = 256 * 1024
 
 type InTurn = <T>(work: () => T) => Promise<T>
 
-/** A list with what stands beside `data` in its answer. */
+/** A list with what stands beside `data` in its answer. A page of one tells how many there are in all. */
 export class Listing {
   constructor(
     readonly about: object,
     readonly rows: Iterator<unknown>,
+    readonly total?: number,
   ) {}
 }
 
@@ -47,7 +48,7 @@ export function goOn<T>(long: Iterator<T>, take: (value: T) => unknown = () => f
  * as the client takes it; when he leaves, the rest stays unread.
  */
 export function begin(data: unknown): string | ((inTurn: InTurn) => Readable) {
-  const { about, rows } = data instanceof Listing ? data : { about: {}, rows: data }
+  const { about, rows, total } = data instanceof Listing ? data : { about: {}, rows: data, total: undefined }
   if (!isIterator(rows)) return JSON.stringify({ code: 0, msg: '', data: data ?? null })
   let comma = ''
   let isOver = false
@@ -55,17 +56,18 @@ export function begin(data: unknown): string | ((inTurn: InTurn) => Readable) {
     let text = ''
     isOver = goOn(rows, value => {
       text += comma + JSON.stringify(value)
-      comma = ',\n' // the app reads a long answer line by line
+      comma = total === undefined ? ',\n' : ',' // the app reads a long list line by line
       return text.length > piece
     })
     return text
   }
   const head = JSON.stringify({ code: 0, msg: '', ...about }).slice(0, -1)
-  const first = `${head},"data":[${read()}`
+  const [start, end] = total === undefined ? ['[', ']}'] : [`{"total":${total},"list":[`, ']}}']
+  const first = `${head},"data":${start}${read()}`
   async function* all(inTurn: InTurn) {
     yield first
     while (!isOver) yield await inTurn(read)
-    yield ']}'
+    yield end
   }
-  return isOver ? `${first}]}` : inTurn => Readable.from(all(inTurn), { objectMode: false })
+  return isOver ? first + end : inTurn => Readable.from(all(inTurn), { objectMode: false })
 }

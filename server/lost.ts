@@ -54,5 +54,6 @@ export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
   if (kind.lacksWhole(user, row) && !wholes.every(([name, { parent }]) => isFromGap(db, Number(row[name]), parent)))
     refuse(missing)
   const written = Object.fromEntries(Object.keys(kind.fields).map(name => [name, [version, version, '']]))
-  kind.insert(user, { ...row, ...kept, version: versionAt(user), written, id: kind.lostId(user, former) })
+  const replaced = lastTexts(listOf(kept.replaced) as Replaced[], row, kind.fields)
+  kind.insert(user, { ...row, ...kept, replaced, version: versionAt(user), written, id: kind.lostId(user, former) })
 }

@@ -41,8 +41,7 @@ export class Parts<S extends Shape> extends Rows<S> {
     const isNew = (name: string) => now[name] !== before?.[name]
     const isSeen = this.subjects.filter(isNew).every(name => this.finds(name, { reader: owner }, now))
     if (!isSeen || (this.wholes.some(isNew) && this.lacksWhole(owner, now))) refuse(missing, verdict.gone)
-    const isFull = (name: string) => this.count(owner, sql`${quoted(name)} = ${now[name]}`) >= mostParts
-    if ([...this.wholes, ...this.subjects].some(name => isNew(name) && isFull(name))) refuse(`最多放 ${mostParts} 项`)
+    if (before) this.checkWholes(owner, now, before)
 
     const { inner } = this
     if (!inner || ![inner, ...this.wholes].some(isNew)) return
@@ -52,6 +51,13 @@ export class Parts<S extends Shape> extends Rows<S> {
       const isElsewhere = this.wholes.some(name => above[name] !== now[name])
       if (isElsewhere || above.id === now.id || depth === deepest) refuse('不能放在这里')
     }
+  }
+
+  /** Refuses one part too many, wherever it comes from. */
+  protected checkWholes(owner: Owner, now: Fields, before?: Fields) {
+    const isFull = (name: string) =>
+      now[name] !== before?.[name] && this.count(owner, sql`${quoted(name)} = ${now[name]}`) >= mostParts
+    if ([...this.wholes, ...this.subjects].some(isFull)) refuse(`最多放 ${mostParts} 项`)
   }
 
   protected lyingIn(owner: Owner, id: number) {

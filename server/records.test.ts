@@ -285,7 +285,7 @@ test('boxes that a backup has put thousands deep, or into each other, go all the
   const [car, ship] = ['车', '船'].map(title => toys.create(user, { title })) as [number, number]
   const put = (id: number, boxId: number) => boxes.insert(user, { id, toyId: car, boxId })
   db.transaction(() => {
-    for (let id = 1001; id <= 6000; id++) put(id, id - 1)
+    for (let id = 1001; id <= 5990; id++) put(id, id - 1)
     put(1000, 0)
     put(1, 2)
     put(2, 1)

@@ -64,8 +64,8 @@ export class Records<S extends Shape> extends ForDevices<S> {
     const isOwn = whose === owner
     this.options.makeFirst?.(owner)
     if (asked.pageNo) {
-      const { list, total } = this.page(whose, asked)
-      return { list: [...this.answersOf(owner, list)], total }
+      const { rows, total } = this.eachOnPage(whose, asked)
+      return new Listing({}, this.answersOf(owner, rows), total)
     }
     if (isOwn && this.options.offline && this.isWhole(asked)) return this.listToKeep(owner, asked)
     const matching = this.matching(asked)

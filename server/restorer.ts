@@ -26,11 +26,15 @@ const withFiles = (record: Fields, toOwn: (address: string) => string) => {
 const successors = records(
   'successor',
   { kind: text(20), former: id, now: id, account: text(50).or(null) },
-  { index: ['former'], isNote: true },
+  // all that an account may hold comes into another one, perhaps twice
+  { index: ['former'], isNote: true, most: 400_000 },
 )
 
 export const isKept = (kind: string) => kinds.get(kind)?.backupLabel !== undefined
 const isThere = (user: Owner, kind: AnyRecords, record: number) => kind.find(user, sql`id = ${record}`).length > 0
+
+/** So many others a text may name: each of them is looked for. */
+const mostNamed = 100
 
 /** The fields by which records name others, with the kinds of these and the form of their ids. */
 export const namesIn = ({ fields }: AnyRecords) =>
@@ -86,13 +90,15 @@ export function restorer(keeper: Keeper, account: string | null, toOwn: (address
       if (account && !isKept(named)) row[name] = kind.fields[name]!.initial
       else if (Number(row[name])) row[name] = form(idHere(named, Number(row[name])))
     }
-    for (const [name, { namesRecords, isLocked, initial }] of Object.entries(kind.fields)) {
+    for (const [name, { namesRecords, isLocked, initial, label }] of Object.entries(kind.fields)) {
       // what everybody may see doesn't say that it came with the server, say
       if (isLocked && kind.audience?.isPublic) row[name] = initial
+      let count = 0
       if (namesRecords)
-        row[name] = String(row[name]).replace(/(?<="(\w+)Id":"?)\d+/g, (id, named: string) =>
-          kinds.has(named) ? String(idHere(named, Number(id))) : id,
-        )
+        row[name] = String(row[name]).replace(/(?<="(\w+)Id":"?)\d+/g, (id, named: string) => {
+          if (++count > mostNamed) refuse(`${label}最多涉及 ${mostNamed} 条记录`)
+          return kinds.has(named) ? String(idHere(named, Number(id))) : id
+        })
     }
     if (kind.lacksWhole(user, row)) refuse(missing)
 
@@ -143,6 +149,7 @@ export function restorer(keeper: Keeper, account: string | null, toOwn: (address
   /** `isOver`: also where the user has changed it since. Answers whether something came back, and whether it differs. */
   return (kind: AnyRecords, told: Fields, isOver: boolean) => {
     const former = Number(idOf(told.id)) || refuse('记录没有编号')
+    kind.makeFirst(user) // later it might find no room
     const isNamed = successors.first(user, { kind: kind.kind, former, account }) !== undefined
     const id = idHere(kind.kind, former)
     const deletion = isThere(user, kind, id) ? undefined : deletionOf(user, kind.kind, id)

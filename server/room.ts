@@ -79,39 +79,52 @@ export function raise(db: Db, owner: number, kind: string) {
     ON CONFLICT DO UPDATE SET version = excluded.version`)
 }
 
+/** Notes on records that take room themselves: with them a full account wouldn't find room in another one. */
+const beside = ['successor']
+
 const bytesOf = ({ db, id }: Owner) =>
-  db.get<{ bytes: number }>(sql`SELECT total(bytes) AS bytes FROM room WHERE owner = ${id}`)!.bytes
+  db.get<{ bytes: number }>(sql`SELECT total(bytes) AS bytes FROM room WHERE owner = ${id} AND kind NOT IN ${beside}`)!
+    .bytes
+
+/** Whether a write has left somebody with more than he had, and with more than so many megabytes. */
+const exceeds = (owner: Owner, before: number, megabytes: number) =>
+  bytesOf(owner) > Math.max(before, megabytes * 1024 ** 2)
 
 /** Runs what may fill someone's room. What leaves him less than he had is always fine. */
-export function withinRoom<T>(owner: Owner, write: () => T, whose = '你'): T {
+export function withinRoom<T>(owner: Owner, write: () => T): T {
   const megabytes = owner.db.recordRoom
   const before = bytesOf(owner)
   const result = write()
-  const after = bytesOf(owner)
-  if (after > before && after > megabytes * 1024 ** 2)
-    refuse(`${whose}的记录已占满 ${megabytes} MB，请先删除一些，并清空回收站`)
+  if (exceeds(owner, before, megabytes)) refuse(`你的记录已占满 ${megabytes} MB，请先删除一些，并清空回收站`)
   return result
 }
 
 const day = 86_400_000
-/** What others may cause in somebody's account within a day, in bytes: no real family comes near it. */
-const mostByOthers = 5 * 1024 ** 2
+/** What one may cause in another's account within a day, in bytes: in no real family anybody comes near it. */
+const mostByGuest = 5 * 1024 ** 2
 /** As much counts of a write that takes no room. */
 const least = 1024
-const byOthers = new WeakMap<Db, { today: number; bytes: Map<number, number> }>()
+/** The rest of his room nobody fills but the owner. */
+const guestsShare = 0.8
+const byGuests = new WeakMap<Db, { today: number; bytes: Map<string, number> }>()
 
-/** Runs what somebody writes in the name of another one, whose room it takes. It counts as so many bytes at least. */
+/**
+ * Runs what somebody writes in the name of another one, whose room it takes. It counts as so many bytes at least. What is
+ * too much today may be fine tomorrow: a phone that hears 429 tries again.
+ */
 export function asGuest<T>(owner: Owner, write: () => T, counts = least): T {
-  const { db, id } = owner
+  const { db, id, guest } = owner
   const today = Math.floor(db.clock() / day)
-  let noted = byOthers.get(db)
-  if (noted?.today !== today) byOthers.set(db, (noted = { today, bytes: new Map() }))
+  let noted = byGuests.get(db)
+  if (noted?.today !== today) byGuests.set(db, (noted = { today, bytes: new Map() }))
   const { bytes } = noted
-  const caused = bytes.get(id) ?? 0
-  if (caused >= mostByOthers) refuse('今天别人替对方改得太多了，请明天再试')
+  const pair = `${guest} ${id}`
+  const caused = bytes.get(pair) ?? 0
+  if (caused >= mostByGuest) refuse('你今天替对方改得太多了，请明天再试', 429)
   const before = bytesOf(owner)
-  const result = withinRoom(owner, write, '对方')
-  bytes.set(id, caused + Math.max(counts, bytesOf(owner) - before))
+  const result = write()
+  if (exceeds(owner, before, db.recordRoom * guestsShare)) refuse('对方的记录快满了，请等对方删除一些', 429)
+  bytes.set(pair, caused + Math.max(counts, bytesOf(owner) - before))
   return result
 }
 

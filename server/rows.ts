@@ -13,8 +13,10 @@ import { paging, placeOf } from './paging'
 import { prepareTable } from './table'
 
 export const tempId = text(100)
+/** Of no field a longer text can be typed. */
+const longestText = 50_000
 export const replaced = list(
-  record({ field: text(50), text: text(Infinity), at: number, deviceId: text(200) }),
+  record({ field: text(50), text: text(longestText), at: number, deviceId: text(200) }),
   200,
 ).or(null)
 
@@ -327,13 +329,24 @@ export class Rows<S extends Shape> {
     return !pageNo && Object.values(asked).every(value => value === null || value === '')
   }
 
-  /** One page of what was asked for; `among` narrows that down. */
-  page(who: Owner | Reader, asked: Fields, among = sql`TRUE`): Paged<Row<S>> {
+  /** Which records stand on a page of what was asked for, and how many there are in all. */
+  private placesOf(who: Owner | Reader, asked: Fields, among = sql`TRUE`) {
     const where = sql`${this.matching(asked)} AND ${among}`
     const { limit, offset } = placeOf({ pageNo: Number(asked.pageNo), pageSize: Number(asked.pageSize) }, 200)
     // sorted by what the order needs, not with all that the records hold
     const ids = sql`SELECT id FROM ${this.readable} WHERE ${this.conditions(who, where)}
       ORDER BY ${this.order} LIMIT ${limit} OFFSET ${offset}`
-    return { list: this.find(who, sql`id IN (${ids})`, { isList: true }), total: this.count(who, where) }
+    return { which: sql`id IN (${ids})`, total: this.count(who, where) }
+  }
+
+  /** One page of what was asked for; `among` narrows that down. */
+  page(who: Owner | Reader, asked: Fields, among?: Sql): Paged<Row<S>> {
+    const { which, total } = this.placesOf(who, asked, among)
+    return { list: this.find(who, which, { isList: true }), total }
+  }
+  /** The same, read while it is sent: two hundred goals of ten years are long. */
+  eachOnPage(who: Owner | Reader, asked: Fields) {
+    const { which, total } = this.placesOf(who, asked)
+    return { rows: this.each(who, which), total }
   }
 }

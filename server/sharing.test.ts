@@ -316,8 +316,8 @@ test('what others ticked is left out of one’s own reports and insights, until 
   expect(await doneBy(maker)).toEqual([1, 1])
 })
 
-test('what members cause in another account ends for the day long before it is full', async () => {
-  const { maker, member, familyId } = await family()
+test('what a member causes in another account ends for the day long before it is full, and for him alone', async () => {
+  const { maker, member, former, familyId } = await family()
   const subtasks = Array.from({ length: 50 }, () => ({ title: '长'.repeat(200) }))
   let id: unknown = await make(maker, '/tallora/task', { title: '浇花', subtasks, repeatType: 1, familyId })
   const tick = () => member<unknown>(`PUT /tallora/task/status?id=${id}&status=2`)
@@ -328,7 +328,8 @@ test('what members cause in another account ends for the day long before it is f
   }
   expect(ticks).toBeGreaterThan(100)
   expect(ticks).toBeLessThan(1000)
-  expect((await tick()).msg).toBe('今天别人替对方改得太多了，请明天再试')
+  expect(await tick()).toMatchObject({ code: 429, msg: '你今天替对方改得太多了，请明天再试' })
+  for (const status of [2, 0]) expect((await former(`PUT /tallora/task/status?id=${id}&status=${status}`)).code).toBe(0)
   expect((await maker(`PUT /tallora/task/status?id=${id}&status=2`)).code).toBe(0)
 })
 
@@ -339,7 +340,7 @@ test('whoever is given tasks without end still finds his own notices', async () 
   const id = await make(member, '/tallora/task', { title: '骚扰', familyId })
   const give = (assigneeId: unknown) => member('PUT /tallora/task/update', { id, assigneeId })
   for (let i = 0; i < 600 && (await give(makers)).code === 0; i++) await give(null)
-  expect((await give(makers)).msg).toBe('今天别人替对方改得太多了，请明天再试')
+  expect((await give(makers)).msg).toBe('你今天替对方改得太多了，请明天再试')
   const notices = await listOf(maker, '/tallora/notification/list')
   expect(notices.length).toBeGreaterThan(100)
   expect(notices.at(-1)).toMatchObject({ title: '自己的' })

@@ -15,8 +15,8 @@ import { hasAsMany } from './room'
 import { quoted } from './rows'
 import type { Sent } from './sent'
 
-/** Of a kind that doesn't say how many one may own: some thirty a day for ten years. */
-const usualMost = 100_000
+/** Of a kind that doesn't say how many one may own: thirty a day for ten years, and some more. */
+const usualMost = 120_000
 /** What everybody sees is a little of each. */
 const mostPublic = 100
 /** So many move at once with what they lie in: others wait meanwhile. */
@@ -61,6 +61,7 @@ export class Writes<S extends Shape> extends Parts<S> {
   /** Writes a whole record as it stands: a new one, or one that comes back from the trash, a backup or a device. */
   insert(owner: Owner, told: Fields, isNew = false) {
     this.checkNumber(owner, 1)
+    this.checkWholes(owner, told)
     const row = { ...told, ...this.allowedMarks(owner, told, undefined, isNew) }
     if (isNew) Object.assign(row, this.options.derive?.(owner, row as Row<S>, undefined))
     const { lastInsertRowid } = owner.db.run(

@@ -1,5 +1,6 @@
 // Whoever loses his phone, or begins anew, has all of it again from a file.
 import { expect, onTestFinished, test, vi } from 'vitest'
+import type { DataType } from '#core/change'
 import { listNameOf } from '#core/kinds'
 import { themes } from '#core/theme'
 import { type Fields, fieldsOf, isEqual, listOf } from '#core/value'
@@ -112,6 +113,20 @@ test('what is no backup, or not all of one, is told; one refusal stops nothing e
     expect.stringMatching(/^1 条头像和昵称：/),
   ])
   expect([...app.todo().taskList, ...app.memos().memoList].map(({ title }) => title)).toEqual(['买菜', '留下'])
+})
+
+test('of too many the newest come back, in their order, and the others are told', async () => {
+  const { collectBackup, recordsOf, restoreBackup } = await begin()
+  const whole = await collectBackup('1')
+  const customTheme = Array.from({ length: 12 }, (_, i) => {
+    const themeCode = `theme_${i.toString(16).repeat(16)}`
+    return { ...recordFor('customTheme', 0), id: 5000 - i, name: `主题${i}`, themeCode }
+  })
+  const told = await restoreBackup({ ...whole, data: { customTheme } }, yes)
+  expect(told).toBe('有 2 条未能恢复：\n2 条自定义主题：这类记录最多 10 条，请先删除一些')
+  expect(await recordsOf('customTheme' as DataType)).toMatchObject(
+    customTheme.slice(0, 10).map(({ name }) => ({ name })),
+  )
 })
 
 test('what was changed since the backup stays, unless its user wants that back', async () => {

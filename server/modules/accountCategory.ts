@@ -2,14 +2,16 @@ import { accountType } from '#core/account'
 import { categoryFields, firstCategories, formerCategories } from '#core/accountCategory'
 import { lookUp } from '#core/value'
 import { type Db, Sql, sql } from '../database'
+import { due } from '../due'
 import { makeOnce } from '../firsts'
-import type { Owner } from '../owner'
+import { type Owner, ownerOf } from '../owner'
 import { records } from '../records'
 import { routes } from '../routes'
 
 const categories = records('accountCategory', categoryFields, {
   filters: ['type'],
   offline: true,
+  most: 1000,
   title: category => category.name,
   makeFirst,
   steps: [
@@ -21,22 +23,53 @@ const categories = records('accountCategory', categoryFields, {
   ],
 })
 
+/** What names a category. */
+const tables = ['account', 'accountBudget'] as const
+
+/** Whose bookings are still to be tied to their categories: thousands at once would hold up others. */
+const untied = records('untied', {}, { isNote: true })
+
 function makeFirst(user: Owner): void {
-  if (!makeOnce(user, categories, firstCategories)) return
-  for (const table of ['account', 'accountBudget'] as const) tieByWord(user.db, table, sql`owner = ${user.id}`)
+  if (makeOnce(user, categories, firstCategories) && !tieSome(user)) untied.create(user, {})
 }
 
-/** Bookings and budgets that know their category by a word alone get the id of the one that is called so. */
-function tieByWord(db: Db, table: 'account' | 'accountBudget', whose = sql`TRUE`) {
-  const type = table === 'account' ? 'account.type' : accountType.expense
-  const category = new Sql(`(SELECT min(id) FROM accountCategory AS category WHERE category.owner = ${table}.owner
-    AND category.type = ${type} AND category.name = ${table}.categoryName)`)
-  db.run(sql`UPDATE ${new Sql(table)} SET categoryId = ${category}
-    WHERE coalesce(categoryId, 0) = 0 AND categoryName <> '' AND ${category} IS NOT NULL AND ${whose}`)
+/** So many get their category at once. */
+const few = 2000
+const tieSome = ({ db, id }: Owner) =>
+  tables.every(table => tieByWord(db, table, sql`owner = ${id}`, sql`LIMIT ${few}`) < few)
+
+due('categories', function* ({ db, at }) {
+  for (const { owner } of db.all<{ owner: number }>(sql`SELECT owner FROM untied`)) {
+    let isOver = false
+    while (!isOver) {
+      isOver = true // a piece that fails is the last
+      yield () => {
+        isOver = tieSome(ownerOf(owner, db, at))
+        if (isOver) db.run(sql`DELETE FROM untied WHERE owner = ${owner}`)
+      }
+    }
+  }
+})
+
+/**
+ * Bookings and budgets that know their category by a word alone get the id of the one that is called so. Answers how many
+ * did.
+ */
+function tieByWord(db: Db, table: (typeof tables)[number], whose = sql`TRUE`, limit = sql``) {
+  const type = new Sql(table === 'account' ? 'type' : String(accountType.expense))
+  // the categories are read once, not again for each booking
+  return db.run(sql`WITH called AS MATERIALIZED (
+      SELECT min(id) AS category, owner, type, name FROM accountCategory WHERE ${whose} GROUP BY owner, type, name
+    ), found AS MATERIALIZED (
+      SELECT id, category FROM (SELECT id, owner, ${type} AS type, categoryName AS name FROM ${new Sql(table)}
+          WHERE coalesce(categoryId, 0) = 0 AND categoryName <> '' AND ${whose})
+        JOIN called USING (owner, type, name) ORDER BY id DESC ${limit}
+    )
+    UPDATE ${new Sql(table)} SET categoryId = category FROM found WHERE found.id = ${new Sql(table)}.id`).changes
 }
 
 /** A step for each of them: until then they knew words, and the home page had two of its own. */
-export const knowCategories = (table: 'account' | 'accountBudget') => (db: Db) => {
+export const knowCategories = (table: (typeof tables)[number]) => (db: Db) => {
   tieByWord(db, table)
   for (const [former, name] of Object.entries(formerCategories))
     db.run(sql`UPDATE ${new Sql(table)} SET categoryName = ${name}

@@ -15,6 +15,7 @@ const balanceOf = ({ db, id: user }: Owner, wallet: number) =>
 
 const wallets = records('accountWallet', walletFields, {
   offline: true,
+  most: 1000,
   title: walletName,
   tells: (user, { id }) => ({ balance: balanceOf(user, id) }),
   makeFirst: user => makeOnce(user, wallets, firstWallets),

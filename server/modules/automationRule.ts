@@ -34,7 +34,7 @@ const rules = records(
     lastTriggered: dateTime.locked,
     triggerCount: whole.locked,
   },
-  { backup: '自动化规则' },
+  { backup: '自动化规则', most: 200 },
 )
 
 type Working = Pick<Call<object, object, false>, 'user' | 'part' | 'steps'>

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { mostBreaks } from '#core/focus'
 import { declaredKinds } from '#core/kinds'
+import { themes as usualThemes } from '#core/theme'
 import type { Fields } from '#core/value'
 import { startServer, withoutIds } from '../testing'
 
@@ -56,6 +58,8 @@ test('encrypted records and rules come back too', async () => {
     expect(await listOf(user, path)).toHaveLength(1)
   }
 })
+
+const colors = JSON.stringify(usualThemes.dark.colors)
 
 const paths: Record<string, string> = {
   accountWallet: 'wallet',
@@ -212,4 +216,50 @@ test('nobody brings back what is not his, nor records that devices keep no copy 
   expect((await other<Fields[]>('GET /tallora/smart-template/system')).data.map(({ name }) => name)).not.toContain(
     '官方模板',
   )
+})
+
+test('what no page could make is refused whole and named, and the rest comes back', async () => {
+  const user = await person()
+  const bring = async (dataType: string, records: object[]) =>
+    (await user('POST /tallora/backup/restore', { dataType, records })).data
+  const breaks = Array(mostBreaks).fill({ startTime: '2027-01-01T08:00:00', duration: 1 })
+  const sessions = [
+    { id: 5000, breaks: [...breaks, ...breaks] },
+    { id: 5001, breaks },
+  ]
+  expect(await bring('focus', sessions)).toMatchObject({
+    restored: 1,
+    refused: [{ id: 5000, msg: `暂停记录最多 ${mostBreaks} 项` }],
+  })
+  const theme = (i: number) => ({ id: 5000 + i, name: `${i}`, themeCode: `theme_${i.toString(16).repeat(16)}`, colors })
+  const themes = Array.from({ length: 12 }, (_, i) => theme(i))
+  const full = { msg: '这类记录最多 10 条，请先删除一些' }
+  expect(await bring('customTheme', themes)).toMatchObject({
+    restored: 10,
+    refused: [
+      { id: 5010, ...full },
+      { id: 5011, ...full },
+    ],
+  })
+})
+
+test('an account comes back whole in another one, however full it is; in a smaller one as far as there is room', async () => {
+  const people = [0.2, 0.2, 0.1].map(async recordRoom => (await startServer({ recordRoom })).person())
+  const [user, other, small] = (await Promise.all(people)) as [Person, Person, Person]
+  const write = () => user('POST /tallora/memo/create', { title: '买菜', content: 'x'.repeat(100) })
+  while ((await write()).code === 0);
+  const memos = await listOf(user, 'memo')
+  const refusedBy = async (user: Person) => {
+    const refused: unknown[] = []
+    for (let i = 0; i < memos.length; i += 50) {
+      const body = { dataType: 'memo', account: 'another one', records: memos.slice(i, i + 50) }
+      refused.push(...(await user<{ refused: Fields[] }>('POST /tallora/backup/restore', body)).data.refused)
+    }
+    return refused
+  }
+  expect(memos.length).toBeGreaterThan(200)
+  expect(await refusedBy(other)).toEqual([])
+  const refused = await refusedBy(small)
+  expect(refused[0]).toEqual({ id: expect.any(Number), msg: '你的记录已占满 0.1 MB，请先删除一些，并清空回收站' })
+  expect(refused.length + (await listOf(small, 'memo')).length).toBe(memos.length)
 })

@@ -10,6 +10,7 @@ import { type AnyRecords, kinds } from '../kinds'
 import type { Owner } from '../owner'
 import { Refusal, refuse } from '../refusal'
 import { isKept, namesIn, restorer } from '../restorer'
+import { withinRoom } from '../room'
 import { routes } from '../routes'
 
 /** Its records tell in a text which others they mean. */
@@ -44,7 +45,13 @@ function* newest(kind: AnyRecords, user: Owner, before: number) {
 }
 
 export default routes('/tallora/backup', {
-  'GET /kinds': { run: () => keptKinds().map(({ kind, backupLabel }) => ({ dataType: kind, label: backupLabel })) },
+  /** `room` tells how many more of a kind one may own. */
+  'GET /kinds': {
+    *run({ user }) {
+      for (const kind of keptKinds())
+        yield { dataType: kind.kind, label: kind.backupLabel, room: Math.max(0, kind.most - kind.count(user)) }
+    },
+  },
   'GET /list': {
     query: { dataType, before: id },
     run({ user, query: { dataType, before } }) {
@@ -63,13 +70,13 @@ export default routes('/tallora/backup', {
       return () => own
     },
   },
-  /** One that is refused stops none of the others. */
+  /** One that is refused, or finds no room, stops none of the others. Their own fields say how long they may be. */
   'POST /restore': {
     longest: 4_000_000,
     body: {
       dataType,
       account: text(50).or(null),
-      records: list(anything(200_000), 50).named('记录'),
+      records: list(anything(4_000_000), 50).named('记录'),
       /** Also those that the user has changed since: without it they are told. */
       isOver: flag,
     },
@@ -98,7 +105,8 @@ export default routes('/tallora/backup', {
           }
         }
         try {
-          const outcome = user.db.transaction(() => restorer(call, account, toOwn)(kind, record, isOver))
+          const bring = () => restorer(call, account, toOwn)(kind, record, isOver)
+          const outcome = user.db.transaction(() => withinRoom(user, bring))
           if (outcome.isRestored) restored++
           if (outcome.differs) differing.push(record.id)
           const title = without.size ? kind.titleOf({ ...kind.get(user, outcome.id) }) : ''

@@ -6,7 +6,7 @@ import { routes } from '../routes'
 import { tasks } from './task'
 
 /** Charts that a user has put together. What they show, the app works out from his records. */
-const dashboards = records('dashboard', dashboardFields, { offline: true, title: ({ name }) => name })
+const dashboards = records('dashboard', dashboardFields, { offline: true, most: 1000, title: ({ name }) => name })
 
 export default routes('/tallora/dashboard', routes('/custom', dashboards.crud), {
   /** What the user's day holds. */

@@ -5,6 +5,7 @@ import { routes } from '../routes'
 
 const plans = records('fiveYearPlan', fiveYearFields, {
   offline: true,
+  most: 1000,
   title: plan => plan.label,
   makeFirst: user => makeOnce(user, plans, [firstFiveYearPlan]),
 })

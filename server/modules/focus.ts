@@ -9,13 +9,14 @@ import {
   focusGrace,
   focusLook,
   focusStatus,
+  mostBreaks,
   moveFocus,
   normalizeFocus,
 } from '#core/focus'
 import { focusFigures } from '#core/focus-figures'
 import { localTime } from '#core/zone'
 import { sql } from '../database'
-import { anything, dateTime, flag, id, oneOf, whole } from '../fields'
+import { dateTime, flag, id, list, oneOf, record, whole } from '../fields'
 import { summary } from '../long'
 import type { Owner } from '../owner'
 import { records } from '../records'
@@ -34,7 +35,7 @@ export const sessions = records(
     startTime: dateTime.locked,
     endTime: dateTime.locked,
     actualDuration: whole.locked,
-    breaks: anything(Infinity).or([]).locked,
+    breaks: list(record({ startTime: dateTime, duration: whole }).required, mostBreaks).named('暂停记录').locked,
     runningSince: whole.locked,
     ranBefore: whole.locked,
   },
@@ -55,15 +56,19 @@ const clockOf = (user: Owner) => (at: number) => localTime(at, user.zone)
 const move = (user: Owner, session: Session, name: FocusMove) =>
   sessions.update(user, session.id, moveFocus(normalizeFocus(session), name, user.at, clockOf(user)))
 
+/** A backup may have brought thousands that go on: so many end with each start, the newest first. */
+const mostEnded = 100
+
 function start(user: Owner, session: Session) {
-  for (const other of sessions.find(user, sql`status IN ${[running, paused]} AND startTime <= ${user.now}`))
+  const goesOn = sql`status IN ${[running, paused]} AND startTime <= ${user.now}`
+  for (const other of sessions.find(user, goesOn, { order: sql`id DESC`, limit: mostEnded }))
     sessions.update(user, other.id, endForNext(normalizeFocus(other), user.at, clockOf(user)) ?? {})
   return move(user, session, 'start')
 }
 
 /** Where no open app has completed it, and told its end by itself. */
 reminds('FOCUS', user =>
-  sessions.find(user, { status: running }).map(session => {
+  sessions.find(user, { status: running }, { order: sql`id DESC`, limit: mostEnded }).map(session => {
     const run = normalizeFocus(session)
     return { id: session.id, at: localTime(focusEndsAt(run) + focusGrace, user.zone), ...focusEnd(run) }
   }),

@@ -28,7 +28,7 @@ const profiles = records(
     startDate: day,
     archiveDate: day,
   },
-  { backup: '人生阶段' },
+  { backup: '人生阶段', most: 1000 },
 )
 
 const choices = {
@@ -51,7 +51,7 @@ const fields = {
   isCompleted: flag,
 }
 /** Changes from one stage to another. The one that isn't completed is a draft, and a user has one at most. */
-const transitions = records('lifeStageTransition', fields, { backup: '人生阶段转换' })
+const transitions = records('lifeStageTransition', fields, { backup: '人生阶段转换', most: 1000 })
 
 /** Clients know some of it by either of two names. */
 const about = (transition: Row<typeof fields>) => ({

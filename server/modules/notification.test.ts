@@ -1,10 +1,15 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import process from 'node:process'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { addDays } from '#core/date'
 import type { NotificationItem } from '#core/notification'
 import type { Session } from '#core/session'
 import { taskStatus } from '#core/task'
+import { Db } from '../database'
+import { refuse } from '../refusal'
+import { reminders } from '../reminders'
 import { callerOf, ruleOf, startServer } from '../testing'
 
 /** A Saturday. Everyone's clock; it only goes forward. */
@@ -228,4 +233,62 @@ test('the database’s file says nothing of what was told', async () => {
   const onDisk = files.map(file => readFileSync(join(dataDir, file), 'latin1'))
   expect(onDisk.join()).toContain('notification')
   expect(onDisk.join()).not.toMatch(/periodIsNear|PERIOD/)
+})
+
+test('what a look doesn’t come to within a second is told by the next one, once', async () => {
+  at('2027-03-01T08:58:00')
+  const { told, create } = await someone()
+  await create('task', task('出门', '2027-03-01T09:00:00'))
+  await create('countdown', { title: '生日', targetDate: '2027-03-02' })
+  // each kind takes longer than that
+  let late = 0
+  const clock = performance.now.bind(performance)
+  vi.spyOn(performance, 'now').mockImplementation(() => clock() + late)
+  const usual = new Map(reminders)
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    for (const [kind, whatIsDue] of usual) reminders.set(kind, whatIsDue)
+  })
+  for (const [kind, whatIsDue] of usual)
+    reminders.set(kind, (...about) => {
+      late += 1100
+      return whatIsDue(...about)
+    })
+  at('2027-03-01T09:00:10')
+  const heard = [await told()]
+  expect(heard[0]!.length).toBeLessThan(2)
+  for (const _ of usual) heard.push(await told())
+  expect(heard.at(-1)!.sort()).toEqual(['ANNIVERSARY 生日', 'TASK 出门'])
+})
+
+test('what was told is shown, though nobody can tell what has become due', async () => {
+  at('2027-03-02T10:00:00')
+  const { told, create } = await someone()
+  await create('task', task('出门', '2027-03-02T10:01:00'))
+  at('2027-03-02T10:01:10')
+  expect(await told()).toEqual(['TASK 出门'])
+  vi.spyOn(Db.prototype, 'onlyReading').mockImplementation(() => refuse('内容太多，没能算完', 503))
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect(await told()).toEqual(['TASK 出门'])
+})
+
+test('whoever is given tasks with very many steps has his notices in a moment all the same', async () => {
+  at('2027-03-03T08:00:00')
+  const [mother, father] = [await someone(), await someone()]
+  const { data } = await mother.user<{ id: number; inviteCode: string }>('POST /tallora/family/create', { name: '家' })
+  const familyId = data.id
+  await father.user(`POST /tallora/family/accept-invite?inviteCode=${data.inviteCode}`)
+  const { data: members } = await mother.user<{ id: number }[]>(`GET /tallora/family/members?familyId=${familyId}`)
+  const subtasks = Array.from({ length: 100 }, (_, i) => ({
+    title: '擦窗',
+    reminderTime: `${addDays('2027-03-03', -i)}T09:00:00`,
+  }))
+  const about = { dueDate: '2027-03-03T10:00:00', repeatType: 1, subtasks, familyId, assigneeId: members[1]!.id }
+  for (let i = 0; i < 100; i++) await mother.create('task', { title: `打扫${i}`, ...about })
+  at('2027-04-02T08:00:00')
+  const told = await father.unread()
+  at('2027-04-02T08:01:00')
+  const start = process.cpuUsage()
+  expect(await father.unread()).toHaveLength(told.length)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(700)
 })

@@ -1,8 +1,8 @@
-import { addDays, addMinutes } from '#core/date'
+import { addDays, addMinutes, type DateTime } from '#core/date'
 import { announce, normalizeNotification, type ReminderKind, reminderType } from '#core/notification'
-import { type Due, dueWithin, type Span } from '#core/reminder'
+import { type Due, dueWithin } from '#core/reminder'
 import { isLockOn, mergePrivacyConfig, mergeReminderConfig } from '#core/setting'
-import { compareTexts } from '#core/value'
+import { compareTexts, groupBy } from '#core/value'
 import { localTime } from '#core/zone'
 import { action } from '../actions'
 import { type Db, sql } from '../database'
@@ -14,7 +14,7 @@ import { newsFor } from '../news'
 import { isRecent, type Owner, ownerOf } from '../owner'
 import { isPushService, push, pushKeys } from '../push'
 import { records } from '../records'
-import { refuse } from '../refusal'
+import { Refusal, refuse } from '../refusal'
 import { mostNotices, reminders } from '../reminders'
 import { routes } from '../routes'
 import { survey } from '../survey'
@@ -51,65 +51,104 @@ const notifications = records(
  * falls due it is noted twice an hour: each minute, for each phone, would fill the disk.
  */
 const looks = records('reminderLook', { zone: text(100), until: whole }, { unique: ['zone'], isNote: true })
-/** The same to the minute, since the server's start. */
-const lastLooks = new WeakMap<Db, Map<string, number>>()
+/** What is known since the server's start, and to the minute. */
+interface Known {
+  until: number
+  /** Of kinds that the last look hadn't come to: from when on they are still to be looked at. */
+  left: Left
+  /** Milliseconds that it took. */
+  took: number
+}
+type Left = Partial<Record<ReminderKind, DateTime>>
+const lastLooks = new WeakMap<Db, Map<string, Known>>()
 function lastLooksIn(db: Db) {
-  const known = lastLooks.get(db) ?? new Map<string, number>()
+  const known = lastLooks.get(db) ?? new Map<string, Known>()
   lastLooks.set(db, known)
   return known
 }
-const clockNameOf = ({ id, zone }: Owner) => `${id} ${zone}`
+const clockNameOf = ({ id, zone }: Pick<Owner, 'id' | 'zone'>) => `${id} ${zone}`
 
-function spanOf(user: Owner): Span {
-  const { db, at, zone, now } = user
+function lastLookOf(user: Owner) {
+  const { db, at, zone } = user
   const noted = () => looks.first(user, { zone }) ?? looks.find(user, {}, { order: sql`until DESC`, limit: 1 })[0]
-  const last = lastLooksIn(db).get(clockNameOf(user)) ?? noted()?.until ?? at
+  const { until, left = {} } = lastLooksIn(db).get(clockNameOf(user)) ?? { until: noted()?.until }
+  const last = until ?? at
   // ahead lies what was noted before the clock was put back, within this minute: see below
   const after = last > at ? at - minute : Math.max(last, at - daysKept * 86_400_000)
   // without the key nobody can tell what was made in the very second of the last look
-  return { after: localTime(db.vault.hasKey ? after : after + 1000, zone), until: now }
+  return { after: localTime(db.vault.hasKey ? after : after + 1000, zone), left }
 }
 
-function noteLook(user: Owner, hasFound: boolean) {
+function noteLook(user: Owner, { found, left, took }: Told) {
   const { db, at, zone } = user
-  const noted = looks.first(user, { zone })
-  if (!noted) looks.create(user, { zone, until: at })
-  else if (hasFound || !isRecent(user, noted.until, hour / 2)) looks.update(user, noted.id, { until: at })
-  db.after(() => void lastLooksIn(db).set(clockNameOf(user), at))
+  // what is left isn't known after a restart: then all of it is looked at again
+  if (!Object.keys(left).length) {
+    const noted = looks.first(user, { zone })
+    if (!noted) looks.create(user, { zone, until: at })
+    else if (found.length || !isRecent(user, noted.until, hour / 2)) looks.update(user, noted.id, { until: at })
+  }
+  db.after(() => void lastLooksIn(db).set(clockNameOf(user), { until: at, left, took }))
 }
 
 /** Where the clock was put back, looks begin anew from there. */
 function followClock({ db, at }: Owner) {
-  const known = lastLooksIn(db)
-  for (const [name, until] of known) if (until > at) known.set(name, at)
+  for (const known of lastLooksIn(db).values()) if (known.until > at) Object.assign(known, { until: at, left: {} })
   db.run(sql`UPDATE reminderLook SET until = ${at} WHERE until > ${at}`)
 }
 
 interface Look {
-  span: Span
+  after: DateTime
+  left: Left
   /** What is fleeting tells nothing to who isn't there. */
   isThere: boolean
   /** It is also told what falls due within the next minute. */
   isAhead: boolean
 }
-/** What has become due since the last look. */
-const findDue = survey('reminders', (user: Owner, { span, isThere, isAhead }: Look) => {
-  const next = isAhead ? localTime(user.at + minute, user.zone) : span.until
+interface Told extends Pick<Known, 'left' | 'took'> {
+  found: Found[]
+  ahead: number[]
+}
+/** After so many milliseconds a look ends, and the next one goes on from there: others wait. */
+const longestLook = 1000
+
+/** What has become due since the last look: what is fresh comes first, then what was missed. */
+const findDue = survey('reminders', (user: Owner, { after, left, isThere, isAhead }: Look): Told => {
+  const start = performance.now()
+  const { now } = user
+  const next = isAhead ? localTime(user.at + minute, user.zone) : now
   const { reminderConfig, notifyEnabled } = settings.first(user) ?? {}
   const config = mergeReminderConfig(reminderConfig, notifyEnabled)
-  const fresh = addMinutes(user.now, -minutesFresh)
+  const kinds = [...reminders.keys()].filter(type => {
+    const { setting, isFleeting } = reminderType(type)
+    return config.globalEnabled && (!setting || config[setting]) && (!isFleeting || isThere)
+  })
+  const fresh = addMinutes(now, -minutesFresh)
+  const spans = kinds
+    .map(type => ({ type, after: left[type] ?? after, until: now }))
+    .sort((a, b) => compareTexts(a.after, b.after)) // those that had to wait come first
+  const missed = spans.filter(({ type, after }) => after < fresh && !reminderType(type).isFleeting)
+  const pieces = [
+    ...spans.map(span => (span.after < fresh ? { ...span, after: fresh } : span)),
+    ...missed.map(span => ({ ...span, until: fresh })),
+  ]
+
   const found: Found[] = []
   const ahead: number[] = []
-  for (const [type, whatIsDue] of config.globalEnabled ? reminders : []) {
-    const { setting, isFleeting } = reminderType(type)
-    if ((setting && !config[setting]) || (isFleeting && !isThere)) continue
-    const its = isFleeting && span.after < fresh ? { ...span, after: fresh } : span
-    const dues = unlessLocked(() => whatIsDue(user, { ...its, until: next }, config))
-    found.push(...dueWithin(dues, its).map(due => ({ type, due })))
-    for (const { at } of dueWithin(dues, { after: span.until, until: next }))
-      if (at > span.until) ahead.push(user.at + Date.parse(`${at}Z`) - Date.parse(`${span.until}Z`))
+  let done = 0
+  while (done < pieces.length && (!done || performance.now() - start < longestLook)) {
+    const { type, ...span } = pieces[done++]!
+    // always up to now: of a task that repeats only the last day counts, and that may have been told already
+    const dues = unlessLocked(() => reminders.get(type)!(user, { after: span.after, until: next }, config))
+    found.push(...dueWithin(dues, span).map(due => ({ type, due })))
+    for (const { at } of span.until === now ? dueWithin(dues, { after: now, until: next }) : [])
+      if (at > now) ahead.push(user.at + Date.parse(`${at}Z`) - Date.parse(`${now}Z`))
   }
-  return { found: found.sort((a, b) => compareTexts(a.due.at, b.due.at)).slice(-mostAtOnce), ahead }
+  return {
+    found: found.sort((a, b) => compareTexts(a.due.at, b.due.at)).slice(-mostAtOnce),
+    ahead,
+    left: Object.fromEntries(pieces.slice(done).map(({ type, after }) => [type, after])),
+    took: performance.now() - start,
+  }
 })
 
 /** While the key is missing, what is encrypted reminds of nothing, and all else does. */
@@ -124,13 +163,19 @@ function unlessLocked<T>(read: () => readonly T[]) {
 
 /** Finds what has become due, and gives back what notes it. `again` hears of what falls due within the next minute. */
 async function look(user: Owner, { isThere = true, again }: { isThere?: boolean; again?: (at: number) => void } = {}) {
-  const { found, ahead } = await findDue(user, { span: spanOf(user), isThere, isAhead: !!again })
-  for (const at of ahead) again?.(at)
+  const told = await findDue(user, { ...lastLookOf(user), isThere, isAhead: !!again })
+  for (const at of told.ahead) again?.(at)
   return () => {
-    noteLook(user, found.length > 0)
-    if (found.length) make(user, found)
+    noteLook(user, told)
+    if (told.found.length) make(user, told.found)
   }
 }
+/** What is there already is shown, even if nobody can tell what has become due. */
+const lookIfPossible = (user: Owner) =>
+  look(user).catch(error => {
+    if (!(error instanceof Refusal)) report(error, user.db.dataDir, 'reminders')
+    return () => {}
+  })
 
 /** Tells somebody something of today, on the clock that he goes by himself, whoever else has the call. */
 export function notice(
@@ -139,8 +184,17 @@ export function notice(
   about: { type: ReminderKind; title: string; content: string; relatedId?: string },
 ) {
   const [look] = looks.find(ownerOf(userId, db, at), {}, { order: sql`until DESC`, limit: 1 })
-  notifications.create(ownerOf(userId, db, at, look?.zone), { ...about, madeAt: at })
+  tell(ownerOf(userId, db, at, look?.zone), { ...about, madeAt: at })
 }
+
+/** The last ones take the place of those that nobody scrolls to any more. */
+function tell(user: Owner, about: Parameters<typeof notifications.create>[1]) {
+  dropOld(user)
+  return notifications.create(user, about)
+}
+const dropOld = ({ db, id }: Owner) =>
+  db.run(sql`DELETE FROM notification WHERE id IN
+    (SELECT id FROM notification WHERE owner = ${id} ORDER BY id DESC LIMIT ${mostNotices} OFFSET ${mostNotices})`)
 
 interface Found {
   type: ReminderKind
@@ -150,11 +204,12 @@ interface Found {
 function make(user: Owner, found: Found[]) {
   const keyOf = ({ type, title, content, relatedId, createTime }: Parameters<typeof notifications.create>[1]) =>
     JSON.stringify([type, title, content, relatedId, createTime])
-  const known = new Set(notifications.find(user, {}, { limit: mostAtOnce }).map(keyOf))
+  const known = new Set(notifications.find(user, {}, { limit: mostNotices }).map(keyOf))
   for (const { type, due } of found) {
     const { id = '', at, title, content } = due
     const notice = { type, title, content, relatedId: String(id), createTime: at }
-    if (!known.has(keyOf(notice))) notifications.create(user, notice)
+    if (!known.has(keyOf(notice))) tell(user, notice)
+    known.add(keyOf(notice))
   }
 }
 
@@ -171,10 +226,14 @@ due('reminders', function* (house) {
 
 /** Whoever has a device that listens hears of it at its time, though the app is closed. */
 due('messages', function* (house, again) {
-  const all = subscribers(house)
-  const clocks = new Map(all.map(({ userId, zone }) => [`${userId} ${zone}`, { userId, zone }]))
-  for (const { userId, zone } of clocks.values()) yield look(ownerOf(userId, house.db, house.at, zone), { again })
-  for (const subscriber of all) yield () => bring(house, subscriber)
+  const clocks = groupBy(subscribers(house), ({ userId: id, zone }) => clockNameOf({ id, zone }))
+  // nobody waits for somebody whose last look took longer
+  const tookFor = (name: string) => lastLooksIn(house.db).get(name)?.took ?? 0
+  for (const [, devices] of clocks.sort(([a], [b]) => tookFor(a) - tookFor(b))) {
+    const { userId, zone } = devices[0]!
+    yield look(ownerOf(userId, house.db, house.at, zone), { again })
+    for (const device of devices) yield () => bring(house, device)
+  }
 })
 
 /** By the addresses of the devices: what is on its way there, and where nobody could be reached. */
@@ -221,20 +280,19 @@ function kept(user: Owner) {
   const rows = notifications.find(user, {}, { limit: mostNotices })
   const first = addDays(user.today, -daysKept)
   for (const { id, createTime } of rows) if (createTime < first) notifications.removeForGood(user, id)
-  const { id: last = 0 } = rows[mostNotices - 1] ?? {}
-  if (last) user.db.run(sql`DELETE FROM notification WHERE owner = ${user.id} AND id < ${last} LIMIT ${mostNotices}`)
+  dropOld(user)
   return rows.filter(({ createTime }) => createTime >= first)
 }
 
 action('show_notification', { message: text(500).named('通知内容').required }, (user, { message }) =>
-  notifications.create(user, { type: 'SYSTEM', title: message }),
+  tell(user, { type: 'SYSTEM', title: message }),
 )
 
 export default routes('/tallora/notification', notifications.writes, {
   'GET /list': {
     query: { type: text(50), status: readStatus.or(null), after: id.or(null), pageNo: whole, pageSize: whole.or(10) },
     async prepare({ user, house, session, query: { type, status, after, pageNo, pageSize } }) {
-      const note = await look(user)
+      const note = await lookIfPossible(user)
       return () => {
         note()
         // asked each minute: what the device has shown isn't read again; without a socket it hears here what else is new
@@ -254,7 +312,7 @@ export default routes('/tallora/notification', notifications.writes, {
   },
   'GET /unread': {
     async prepare({ user }) {
-      const note = await look(user)
+      const note = await lookIfPossible(user)
       return () => {
         note()
         return kept(user).filter(each => !each.readStatus)
@@ -269,7 +327,8 @@ export default routes('/tallora/notification', notifications.writes, {
   'PUT /mark-all-read': {
     async prepare({ user, steps }) {
       const read = (id: number) => () => notifications.update(user, id, { readStatus: 1 })
-      await steps(notifications.find(user, { readStatus: 0 }, { limit: mostNotices }).map(({ id }) => read(id)))
+      const last = notifications.find(user, {}, { limit: mostNotices })
+      await steps(last.filter(({ readStatus }) => !readStatus).map(({ id }) => read(id)))
       return () => true
     },
   },
@@ -289,7 +348,7 @@ export default routes('/tallora/notification', notifications.writes, {
     async prepare({ user, house, session, settings, body: { shown, ...device } }) {
       if (!isPushService(device.endpoint, settings.pushServices)) refuse('服务器不向这个浏览器的推送服务发消息')
       const last = notifications.find(user, {}, { limit: 1 })[0]?.id ?? 0
-      const note = await look(user)
+      const note = await lookIfPossible(user)
       return () => {
         note()
         const known = subscriberOf(house, session)

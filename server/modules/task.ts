@@ -151,7 +151,7 @@ function tellingAssignee<T extends number | boolean>(user: Owner, name: Id, writ
   if (!task || !member || member.userId === user.id) return result
   const told = assignedNotice(task, person(user, user.id).nickname)
   asGuest(
-    { ...user, id: member.userId },
+    { ...user, id: member.userId, guest: user.id },
     () => notice(user, member.userId, { type: 'TASK', ...told, relatedId: String(task.id) }),
     noticeCounts,
   )

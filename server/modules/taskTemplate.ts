@@ -5,7 +5,11 @@ import { records } from '../records'
 import { routes } from '../routes'
 import { tasks } from './task'
 
-const templates = records('taskTemplate', taskPlan, { backup: '事项模板', search: { title: ['title'] } })
+const templates = records('taskTemplate', taskPlan, {
+  backup: '事项模板',
+  most: 1000,
+  search: { title: ['title'] },
+})
 
 /** The template, and what is to be different about the new task. */
 const application = new Field(

@@ -7,6 +7,7 @@ import { due } from '../due'
 import { id, list } from '../fields'
 import { erase } from '../hidden'
 import { kinds } from '../kinds'
+import { Listing } from '../long'
 import type { Owner } from '../owner'
 import { trash, trashDays } from '../records'
 import { missing, refuse } from '../refusal'
@@ -21,6 +22,10 @@ const about = (user: Owner, entry: ReturnType<typeof trash.get>) => ({
   expiresAt: addDays(entry.createTime.slice(0, 10), trashDays) + entry.createTime.slice(10),
 })
 
+function* aboutEach(user: Owner, entries: Iterable<ReturnType<typeof trash.get>>) {
+  for (const entry of entries) yield about(user, entry)
+}
+
 /** What somebody deletes for good is gone when he is answered; what has outlived its days, a minute later. */
 function* removing(user: Owner, entries: Iterable<number>) {
   yield* trash.removals(user, entries)
@@ -31,16 +36,14 @@ due('trash', ({ db }) => erase(db))
 export default routes('/tallora/trash', {
   'GET ': {
     query: trash.asked,
-    run: function* ({ user, query }) {
-      for (const entry of trash.each(user, query.dataType ? { dataType: idOf(query.dataType) } : {}))
-        yield about(user, entry)
-    },
+    run: ({ user, query }) =>
+      aboutEach(user, trash.each(user, query.dataType ? { dataType: idOf(query.dataType) } : {})),
   },
   'GET /page': {
     query: trash.asked,
     run: ({ user, query }) => {
-      const { list, total } = trash.page(user, query)
-      return { list: list.map(entry => about(user, entry)), total }
+      const { rows, total } = trash.eachOnPage(user, query)
+      return new Listing({}, aboutEach(user, rows), total)
     },
   },
   /** Answers the record: its device shows it at once. */

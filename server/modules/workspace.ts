@@ -17,6 +17,7 @@ const inOrder = { order: sql`sortOrder, id` }
 
 const workspaces = records('workspace', workspaceFields, {
   offline: true,
+  most: 1000,
   steps: [dropForeign('workspace', 'coverImage')],
   filters: ['isPublic'],
   title: ({ name }) => name,

@@ -2,6 +2,7 @@
 import { afterSaleReasons, afterSaleStatus, afterSaleWays, wayText } from '#core/afterSale'
 import { couriers } from '#core/delivery'
 import { itemAfterSale, orderStatus, pointsBack, refundOf, worthText } from '#core/order'
+import { sql } from '../database'
 import { id, list, oneOf, text, type Values, whole } from '../fields'
 import { ownUploads } from '../files'
 import { notice } from '../modules/notification'
@@ -11,7 +12,7 @@ import { records } from '../records'
 import { refuse } from '../refusal'
 import { valued } from '../valued'
 import { listen, whyHeld } from './events'
-import { orderItems, orderOf, refundItem } from './orders'
+import { orderItems, orderOf, orders, refundItem } from './orders'
 
 const { applied, agreed, sentBack, refunded, cancelled, refused, refusedParcel } = afterSaleStatus
 
@@ -50,10 +51,16 @@ export function lineOf(member: Owner, { orderItemId }: { orderItemId: number }) 
 }
 
 /** What comes back. An open request gets what it would be now: the last line of an order brings the freight, too. */
-export function amountOf(member: Owner, request: ReturnType<typeof afterSales.get>) {
-  const { order, item } = lineOf(member, request)
-  const isOpen = [applied, agreed, sentBack].some(status => status === request.status)
-  return { refundPrice: isOpen ? refundOf(order, item) : request.refundPrice, refundPoint: pointsBack(order, item) }
+export function amountOf(member: Owner, { orderItemId, status, refundPrice }: ReturnType<typeof afterSales.get>) {
+  const item = orderItems.get(member, orderItemId)
+  const order = orders.get(member, item.orderId)
+  const refundPoint = pointsBack(order, item)
+  if (![applied, agreed, sentBack].some(open => open === status)) return { refundPrice, refundPoint }
+  // one other line tells that this isn't the last: there may be hundreds
+  const others = orderItems.find(member, sql`orderId = ${order.id} AND NOT isRefunded AND id <> ${item.id}`, {
+    limit: 1,
+  })
+  return { refundPrice: refundOf({ ...order, items: [item, ...others] }, item), refundPoint }
 }
 
 /** Where the shop takes parcels back, and by which address people reach it in the web: one record of the house. */

@@ -4,7 +4,7 @@ import type { DataType } from '#core/change'
 import { parseLayoutConfig } from '#core/dashboardLayout'
 import { listNameOf } from '#core/kinds'
 import type { User } from '#core/session'
-import { type Envelope, type Fields, fieldsOf, isOk, isRecord, parseJson, rowsOf, textOf } from '#core/value'
+import { type Envelope, type Fields, fieldsOf, isOk, isRecord, parseJson, rowsOf, textOf, toNumber } from '#core/value'
 import { BackupApi } from '@/marlo/api/tallora/backup'
 import { CustomizationApi } from '@/marlo/api/tallora/customization'
 import { isAnswered } from '@/marlo/offline/delivery'
@@ -46,9 +46,10 @@ export const accountOf = ({ id, createTime }: Pick<User, 'id' | 'createTime'>) =
 
 /** What belongs to a backup, each kind behind those that its records name. */
 export const backupKinds = async () =>
-  (await told(BackupApi.getKinds(options))).map(({ dataType, label }) => ({
+  (await told(BackupApi.getKinds(options))).map(({ dataType, label, room }) => ({
     dataType: textOf(dataType) as DataType,
     label: textOf(label),
+    room: toNumber(room),
   }))
 /** The user's records of a kind, as the server has them. */
 export async function recordsOf(dataType: DataType) {

@@ -24,19 +24,30 @@ import {
 interface List {
   dataType: DataType
   label: string
+  /** So many more the user may own. */
+  room: number
   store: KnownKind | undefined
   /** The one that the backup is of, if it isn't the user's own. */
   account: string
 }
 
-/** So many go in one call. */
-const few = 50
+/** So many go in one call, and so many characters: the server takes four times as much. */
+const [few, long] = [50, 1_000_000]
+function takeSome(waiting: Fields[]) {
+  const some: Fields[] = []
+  for (let length = 0; waiting.length && some.length < few && length < long; ) {
+    some.push(waiting.pop()!)
+    length += JSON.stringify(some.at(-1)).length
+  }
+  return some
+}
+
 /** The oldest first: a record may name an earlier one. */
 async function sendRecords({ dataType, label, account }: List, records: readonly Fields[], isOver: boolean) {
   const [refused, lost, differing]: [Refusals, Refusals, Set<unknown>] = [[], [], new Set()]
   const waiting = [...records]
   while (waiting.length) {
-    const some = waiting.splice(-few).reverse()
+    const some = takeSome(waiting)
     const reply = await heard(BackupApi.restoreRecords(dataType, some, account || undefined, isOver, options))
     const told = fieldsOf(isOk(reply) ? reply.data : { refused: some.map(() => reply) })
     refused.push(...listOf(told.refused).map(each => `${label}：${textOf(fieldsOf(each).msg)}`))
@@ -51,7 +62,9 @@ async function restoreList(list: List, saved: readonly Fields[]): Promise<Outcom
   const { dataType, store, account } = list
   // of the user's own most are as they were
   const present = new Map(account ? [] : (await recordsOf(dataType)).map(record => [record.id, record]))
-  const sent = saved.filter(record => !isEqual(present.get(record.id), record))
+  const wanted = saved.filter(record => !isEqual(present.get(record.id), record))
+  // of too many the newest come back: all others find no room after them
+  const sent = [...wanted.slice(list.room), ...wanted.slice(0, list.room)]
   const { refused, lost, differing } = await sendRecords(list, sent, false)
   if (sent.length) await store?.refresh()
   const older = sent.filter(({ id }) => differing.has(id))
@@ -99,9 +112,10 @@ export async function restoreBackup(backup: Fields, isWanted: (question: string)
 
   const [stores, lists] = [new Map(await allKinds()), listsOf(backup)]
   const outcomes: Outcome[] = []
-  for (const { dataType, label } of kinds) {
-    const saved = listOf(lists[listNameOf(dataType)]).map(fieldsOf)
-    if (saved.length) outcomes.push(await restoreList({ dataType, label, store: stores.get(dataType), account }, saved))
+  for (const kind of kinds) {
+    const saved = listOf(lists[listNameOf(kind.dataType)]).map(fieldsOf)
+    const list = { ...kind, store: stores.get(kind.dataType), account }
+    if (saved.length) outcomes.push(await restoreList(list, saved))
   }
   await automationService.loadRules()
   await customThemeService.loadCustomThemes()
