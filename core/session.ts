@@ -1,5 +1,5 @@
 import type { DateTime } from './date'
-import { type Id, isRecord } from './value'
+import { type Envelope, fieldsOf, type Id, isRecord } from './value'
 
 /** What every successful sign-in and every refresh answers. */
 export interface Session {
@@ -17,6 +17,11 @@ export interface Session {
 }
 
 export const isSession = (value: unknown): value is Session => isRecord(value) && typeof value.accessToken === 'string'
+
+/** What a refused sign-in has to bring besides: a code beside the password, or another one that the first has brought. */
+export type Lacking = 'code' | 'secondCode'
+export const lackingIn = (reply: Envelope | false) =>
+  reply ? (fieldsOf(reply.data).lacks as Lacking | undefined) : undefined
 
 /** What the numbers of a text message's scene stand for. */
 export const smsScenes = {

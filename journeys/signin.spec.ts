@@ -140,6 +140,25 @@ test('a user signs in with a code, once', async ({ page, server }) => {
   await seeToast(page, '验证码已失效，请重新获取')
 })
 
+test('where strangers have typed wrong codes for a number, its user signs in with two', async ({ page, server }) => {
+  const mobile = '13900139037'
+  await page.goto('/#/pages/auth/login')
+  const code = await codeFor(page, mobile, server.dataDir)
+  for (let i = 0; i < 10; i++)
+    await page.request.post('/api/member/auth/sms-login', {
+      data: { mobile, code: code === '000000' ? '1' : '000000' },
+    })
+  await fill(page, { 验证码: code })
+  await top(page).getByRole('checkbox').check()
+  await button(page, '登录').click()
+  await seeToast(page, '又发了一个验证码')
+  await expect(top(page).getByLabel('第二个验证码')).toBeVisible()
+  const [, second = ''] = readFileSync(join(server.dataDir, 'outbox.txt'), 'utf8').match(/(\d{6})，用于确认/) ?? []
+  await fill(page, { 第二个验证码: second })
+  await button(page, '登录').click()
+  await expect(page).toHaveURL(/index\/schedule$/)
+})
+
 test('the first code drops a password that nobody had confirmed, says so and offers a new one', async ({
   page,
   server,

@@ -1,8 +1,10 @@
-// How long others wait while one account does its worst: node scripts/attacks.mjs [--seconds 60] [--dist dist]
+// How long others wait while fifty accounts do their worst, and what memory that takes:
+// node scripts/attacks.mjs [--seconds 60] [--accounts 50] [--dist dist]
 //
-// A server of the build in `dist`, on Linux, with somebody whose room is full. He makes every call there is, thirty at a
-// time, sends bodies without an end and leaves answers unread. Somebody else writes a line now and then. Times are worth
-// something on a machine that has nothing else to do.
+// A server of the build in `dist`, on Linux. One account's room is full, and it makes every call there is, thirty at a time.
+// All send bodies without an end, leave answers unread, send parcels of calls that answer much, bodies of nothing but empty
+// records, and apply templates for which hundreds of long rules wait. Somebody else writes a line now and then. Times are
+// worth something on a machine that has nothing else to do.
 import { fork, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
@@ -38,7 +40,11 @@ if (process.send) {
 }
 
 const { values: options } = parseArgs({
-  options: { seconds: { type: 'string', default: '60' }, dist: { type: 'string', default: 'dist' } },
+  options: {
+    seconds: { type: 'string', default: '60' },
+    accounts: { type: 'string', default: '50' },
+    dist: { type: 'string', default: 'dist' },
+  },
 })
 const [busy] = loadavg()
 if (busy > availableParallelism() / 4)
@@ -64,26 +70,45 @@ const watching = `import { readFileSync } from 'node:fs'
   import { isMainThread } from 'node:worker_threads'
   (${watch})(readFileSync, isMainThread)`
 
-// ---- two accounts, one of them full
+// ---- the accounts, one of them full
 
 const vite = await createServer({ server: { middlewareMode: true, ws: false }, appType: 'custom', logLevel: 'error' })
-const [{ createServer: createApi }, { Db }, { ownerOf }, { everyCall, fillRoom }] = await Promise.all(
-  ['app', 'database', 'owner', 'worst'].map(name => vite.ssrLoadModule(`/server/${name}.ts`)),
+const [{ createServer: createApi }, { Db }, { ownerOf }, { kinds }, { everyCall, fillRoom }] = await Promise.all(
+  ['app', 'database', 'owner', 'kinds', 'worst'].map(name => vite.ssrLoadModule(`/server/${name}.ts`)),
 )
 const api = await createApi({ dataDir })
-const register = async mobile => {
+const register = async (_, i) => {
   const reply = await api.inject({
     method: 'POST',
     url: '/api/member/auth/register',
-    payload: { mobile, password: '1234' },
+    payload: { mobile: String(13_800_000_000 + i), password: '1234' },
+    remoteAddress: `10.0.0.${i}`, // one address may open a few accounts only
   })
   return reply.json().data
 }
-const [attacker, other] = [await register('13800000001'), await register('13800000002')]
+const [other, ...attackers] = await Promise.all(Array.from({ length: 1 + Number(options.accounts) }, register))
 await api.close()
 const db = new Db(dataDir)
-const owner = ownerOf(attacker.userId, db, Date.now())
-db.transaction(() => fillRoom(owner, 4000, 20))
+
+/** A record that is answered whole, and a template that sets off long rules. */
+function keepHeavy({ userId }) {
+  const owner = ownerOf(userId, db, Date.now())
+  const insert = (kind, record) =>
+    kinds.get(kind).insert(owner, { ...record, createTime: owner.now, updateTime: owner.now })
+  const action = { type: 'show_notification', config: { message: '汉', rest: 'x'.repeat(2400) } }
+  const rule = { name: '汉', trigger: 'task_created', isEnabled: true, actions: JSON.stringify(Array(20).fill(action)) }
+  for (let i = 0; i < 400; i++) insert('automationRule', rule)
+  const breaks = Array(4000).fill({ startTime: owner.now, duration: 1 })
+  return {
+    session: insert('focus', { mode: 'pomodoro', status: 2, breaks }),
+    template: insert('smartTemplate', { name: '汉', templateType: 'TASK', templateData: '{"title":"汉"}' }),
+  }
+}
+const owner = ownerOf(attackers[0].userId, db, Date.now())
+db.transaction(() => {
+  for (const attacker of attackers) Object.assign(attacker, keepHeavy(attacker))
+  fillRoom(owner, 4000, 20)
+})
 const calls = everyCall(owner).filter(({ name }) => !/together|upload/.test(name))
 db.close()
 await vite.close()
@@ -109,7 +134,7 @@ const megabytes = () => Number(readFileSync(`/proc/${server.pid}/status`, 'utf8'
 
 let isOver = false
 async function callAll(first) {
-  const call = caller(address, attacker.accessToken)
+  const call = caller(address, attackers[0].accessToken)
   for (let i = first; !isOver; i++) {
     const { route, payload } = calls[i % calls.length]
     await call(route, payload)
@@ -117,16 +142,26 @@ async function callAll(first) {
       .catch(() => {})
   }
 }
+async function callHeavy({ accessToken, session, template }) {
+  const call = caller(address, accessToken)
+  const headers = { authorization: `Bearer ${accessToken}` }
+  const pause = { method: 'PUT', url: `/tallora/focus-session/pause?id=${session}`, headers }
+  const ways = [
+    ['POST /tallora/sync/together', Array(200).fill(pause)],
+    [`POST /tallora/smart-template/apply-template?templateId=${template}`, {}],
+    ['POST /tallora/backup/restore', { dataType: 'memo', records: [Array(400_000).fill({})] }],
+  ]
+  for (let i = 0; !isOver; i++)
+    await call(...ways[i % ways.length])
+      .then(reply => reply.arrayBuffer())
+      .catch(() => {})
+}
 /** Begins what he never ends: bodies, uploads, answers. */
-async function holdOn() {
+async function holdOn({ accessToken }) {
   const begin = (method, url, ...headers) =>
-    [
-      `${method} /api${url} HTTP/1.1`,
-      'host: x',
-      `authorization: Bearer ${attacker.accessToken}`,
-      ...headers,
+    [`${method} /api${url} HTTP/1.1`, 'host: x', `authorization: Bearer ${accessToken}`, ...headers, '\r\n'].join(
       '\r\n',
-    ].join('\r\n')
+    )
   const restore = begin('POST', '/tallora/backup/restore', 'content-type: application/json', 'content-length: 4000000')
   const form = ['content-type: multipart/form-data; boundary=x', 'content-length: 20000000']
   const field = `--x\r\ncontent-disposition: form-data; name="a"\r\n\r\n${'x'.repeat(1_000_000)}\r\n`
@@ -142,7 +177,7 @@ async function holdOn() {
     const socket = connect(Number(port), '127.0.0.1').on('error', () => {})
     socket.pause().write(begun[i % 3](i))
     open.add(socket.once('close', () => open.delete(socket)))
-    await sleep(50)
+    await sleep(200)
   }
   for (const socket of open) socket.destroy()
 }
@@ -150,7 +185,10 @@ async function holdOn() {
 await held() // its start doesn't count
 const writer = fork(import.meta.filename, [address, other.accessToken])
 await sleep(1000)
-const attack = [...Array.from({ length: 30 }, (_, i) => callAll(Math.floor((i * calls.length) / 30))), holdOn()]
+const attack = [
+  ...Array.from({ length: 30 }, (_, i) => callAll(Math.floor((i * calls.length) / 30))),
+  ...attackers.flatMap(attacker => [holdOn(attacker), ...Array.from({ length: 6 }, () => callHeavy(attacker))]),
+]
 await sleep(Number(options.seconds) * 1000)
 writer.send('stop')
 const [waited] = await once(writer, 'message')
@@ -162,7 +200,7 @@ console.log(
 )
 console.log(`The main thread worked for ${Math.round(await held())} ms at most before others were heard`)
 console.log(`The server took ${Math.round(megabytes())} MB at most`)
-server.kill()
-await Promise.race([Promise.all(attack), once(server, 'exit')])
+server.kill('SIGKILL')
+await Promise.all([...attack, once(server, 'exit')])
 rmSync(dataDir, { recursive: true, force: true })
 process.exit()

@@ -1,12 +1,14 @@
 // From a request to its answer: who asks, what he may do, and how long others wait for it.
+import { setImmediate as breathe } from 'node:timers/promises'
 import type { FastifyReply, FastifyRequest } from 'fastify'
+import type { Envelope } from '#core/value'
 import { type Db, whenFree } from './database'
 import { read } from './fields'
 import { receive } from './files'
 import { begin, goOn, Summary } from './long'
 import { deviceOf } from './member/devices'
 import { isOpen } from './member/sessions'
-import { isParcelled, lost, type Memory, parcel } from './memory'
+import { isParcelled, type Memory, parcel } from './memory'
 import { inWindow } from './news'
 import { houseId, ownerOf } from './owner'
 import { Refusal, refuse } from './refusal'
@@ -15,11 +17,17 @@ import { versionOf, withinRoom } from './room'
 import type { Route, Write } from './routes'
 import type { Settings } from './settings'
 import { ask } from './survey'
-import type { Turns } from './turns'
+import { Turns } from './turns'
 
 const day = 86_400_000
 /** What an answer holds that is still being read. */
 const unfinished = 1024 ** 2
+/** What a value takes in memory beside its text: millions of them fit into one body. */
+const perValue = 64
+const long = 16 * 1024
+
+/** There is no room in the memory: phones try again. */
+export const full: Envelope = { code: 429, msg: '请稍后再试', data: null }
 
 interface Server {
   db: Db
@@ -37,6 +45,8 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
   // another release may answer otherwise
   const start = Date.now().toString(36)
   const afterItself = waiting()
+  /** Calls of parcels begin one by one: what is refused at once takes no turn, and thousands of those come together. */
+  const starts = new Turns()
 
   return async (name: string, route: Route, request: FastifyRequest, reply: FastifyReply) => {
     reply.header('cache-control', 'no-store') // it is somebody's own, unless the route says otherwise
@@ -60,6 +70,9 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
     const address = networkOf(request.ip ?? '') // whoever has hung up has none: what he wrote counts all the same
     const who = whoAsks(request)
     const inTurn = <T>(work: () => T) => turns.take(who, work, name)
+    const hold = (bytes: number) => {
+      if (!memory.hold(who, reply, bytes)) refuse(full.msg, full.code)
+    }
 
     const isReading = request.method === 'GET'
     /** In steps, before the last piece of work. */
@@ -87,6 +100,8 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
         () => isParcelled(request) || db.saved().catch(error => isReading || Promise.reject(error)),
       )
 
+    /** What the calls of a parcel have answered is held as values, and then in its own answer. */
+    let inParcel = 0
     let parts = 0
     /** What was done in parts was done, though the rest of the call writes nothing: who got no answer is told so. */
     function doPart<T>(work: () => T) {
@@ -101,7 +116,7 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
       user: author!, // only signed-in users reach a closed route
       house,
       query: read(route.query ?? {}, { ...(request.query as object), ...(request.params as object) }, house.zone),
-      body: read(route.body ?? {}, parse(request.body), house.zone),
+      body: read(route.body ?? {}, parse(request.body, hold), house.zone),
       session: signedIn?.session ?? 0,
       address,
       /** Only calls that ask for it give a new device its cookie. */
@@ -111,15 +126,18 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
       dataDir,
       settings,
       ask: async ({ url, ...write }: Write) => {
-        checkHeld(request.body)
-        return (await request.server.inject({ url: `/api${url}`, ...write, remoteAddress: parcel })).json()
+        await starts.take(who, breathe)
+        const { body } = await request.server.inject({ url: `/api${url}`, ...write, remoteAddress: parcel })
+        // it is done all the same, and answered when the device asks again
+        if (!memory.hold(who, reply, 2 * body.length)) return full
+        inParcel += 2 * body.length
+        return JSON.parse(body)
       },
       upload: () => receive(request),
       part: doPart,
       steps: async (work: Iterable<() => unknown>) => {
         const steps = work[Symbol.iterator]()
         const some = () => {
-          checkHeld(request.body)
           const { rowsWritten } = db
           const isOver = goOn(steps, step => void step())
           hasWritten ||= db.rowsWritten > rowsWritten
@@ -158,7 +176,7 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
     async function finish(begun: ReturnType<typeof begin>) {
       reply.type('application/json; charset=utf-8')
       const isLong = typeof begun !== 'string'
-      memory.hold(who, reply, isLong ? unfinished : begun.length)
+      hold(isLong ? unfinished : begun.length - inParcel)
       // nothing is read for who has hung up
       const readInTurn = <T>(work: () => T) => inTurn(() => (reply.raw.destroyed ? refuse('请求已取消') : work()))
       return isLong ? begun(readInTurn) : begun
@@ -176,20 +194,22 @@ function keepingRefusal<T>(run: () => T) {
   }
 }
 
-/** Ends what was given up, also halfway: or it would go on holding what it was sent, beside all that came since. */
-function checkHeld(body: unknown) {
-  if (body === lost) refuse('请求太多，请稍后再试', 429)
-}
-
 /** Clients name the type of a body also where they send none. */
-function parse(body: unknown): unknown {
-  checkHeld(body)
+function parse(body: unknown, hold: (bytes: number) => void): unknown {
   if (typeof body !== 'string') return body
+  if (body.length > long) hold(perValue * valuesIn(body))
   try {
     return body ? JSON.parse(body) : undefined
   } catch {
     refuse('请求的格式不对')
   }
+}
+
+/** A value stands behind one of these signs; texts have some, too. */
+function valuesIn(json: string) {
+  let values = 0
+  for (const sign of ',[{') for (let i = json.indexOf(sign); i >= 0; i = json.indexOf(sign, i + 1)) values++
+  return values
 }
 
 /** One phone has as many IPv6 addresses as it likes, all in one network. */

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import multipart from '@fastify/multipart'
 import Fastify, { type FastifyError, type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { Envelope } from '#core/value'
-import { answering, whoAsks } from './answer'
+import { answering, full, whoAsks } from './answer'
 import { compressed } from './compress'
 import { whenFree } from './database'
 import { doDue } from './due'
@@ -140,7 +140,7 @@ export async function createServer({ clock = Date.now, modules = allModules(), s
           request.signedIn = token ? sessionOf(house(), token) : undefined
           if (!route.open && !request.signedIn?.isAlive) refuse(token ? '登录已过期，请重新登录' : '请先登录', 401)
           const held = Math.min(bodyLimit, lengthOf(request)) + (request.signedIn?.isAlive ? atWork : 0)
-          memory.hold(whoAsks(request), reply, held)
+          if (!(await memory.enter(whoAsks(request), reply, held))) refuse(full.msg, full.code)
         },
         handler: (request, reply) => (request.answered = answer(name, route, request, reply)),
       })
@@ -148,7 +148,10 @@ export async function createServer({ clock = Date.now, modules = allModules(), s
 
     api.register(async uploads => {
       const stream = 100 * kilobyte
-      uploads.addHook('onRequest', async (request, reply) => memory.hold(whoAsks(request), reply, stream))
+      uploads.addHook('onRequest', async (request, reply) => {
+        // with a status, or a device would keep the answer as the picture
+        if (!(await memory.enter(whoAsks(request), reply, stream))) return reply.code(full.code).send(full)
+      })
       serveUploads(uploads, dataDir)
     })
     servePictures(api)

@@ -187,13 +187,15 @@ export function dropUploads(dataDir: string, addresses: Iterable<string>) {
 
 /** The file of a form, as it comes. */
 export async function* receive(request: FastifyRequest): AsyncGenerator<Buffer> {
+  const cutOff = () => refuse('文件没有传完，请重试')
   try {
+    if (request.raw.readableAborted) cutOff() // it would be waited for in vain
     const { file } = (request.isMultipart() && (await request.file())) || refuse('没有收到文件')
     yield* file
     if (file.truncated) refuse('内容太大了', 413)
   } catch (error) {
     if (error instanceof Refusal || (error as FastifyError).statusCode) throw error
     // a form without an end, say: whoever sent it went into a tunnel
-    refuse('文件没有传完，请重试')
+    cutOff()
   }
 }

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { setPriority } from 'node:os'
 import process from 'node:process'
+import { setFlagsFromString } from 'node:v8'
 import { isMainThread } from 'node:worker_threads'
 import { createServer, serveSurveys } from './app'
 import { isCopyDue, makeCopy } from './copy'
@@ -52,6 +53,8 @@ function sentenceFor(error: unknown) {
 }
 
 async function serve() {
+  // or the memory grows to four times what is in use before anything is cleared away
+  setFlagsFromString('--heap-growing-percent=50')
   const app = await createServer({
     dataDir,
     recordKey,

@@ -52,7 +52,9 @@ export function aboutGroup(user: Owner, { id, type, name, description, code, cre
   const memberCount = members.count(houseOf(user), { groupId: id })
   const texts = managers.includes(role) && { replaced: groups.get(houseOf(user), id).replaced }
   const mine = { role: said({ type, role }), isOwner: role === 'owner' }
-  return { id, name, description, inviteCode: code, memberCount, ...mine, ...texts, createTime, updateTime }
+  // he could come in again by it, under another number, as a member
+  const inviteCode = role === 'viewer' ? '' : code
+  return { id, name, description, inviteCode, memberCount, ...mine, ...texts, createTime, updateTime }
 }
 
 export function aboutMember(user: Owner, { id, groupId, type, userId, role, createTime }: Member) {
@@ -192,6 +194,8 @@ export function groupCalls(type: GroupType): Routes {
         const { member } = another(user, type, familyId || teamId, { userId })
         if (!(givenRoles[type] as readonly GroupRole[]).includes(role)) refuse('角色不正确')
         raiseAll(house, member.groupId)
+        // he knows the code, which viewers aren't told
+        if (role === 'viewer' && member.role !== role) groups.update(house, member.groupId, { code: newCode() })
         return aboutMember(user, members.update(house, member.id, { role }))
       },
     },

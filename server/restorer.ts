@@ -167,7 +167,8 @@ export function restorer(keeper: Keeper, account: string | null, toOwn: (address
     const there = same && kind.get(user, same)
     // one of the categories, say, that a new account finds: it gives way, as long as nobody has touched it
     const givesWay = there && there.tempId === row.tempId && there.createTime === there.updateTime
-    const now = there && !givesWay ? there.id : kind.insert(user, id > 0 ? { ...row, id } : row)
+    const isFree = id > 0 && !isThere(houseOf(user), kind, id) // it may be the number of one that came with the server
+    const now = there && !givesWay ? there.id : kind.insert(user, isFree ? { ...row, id } : row)
     if (givesWay) {
       kind.removeForGood(user, there.id)
       rename(user, kind.kind, there.id, now)

@@ -5,12 +5,13 @@ import { kinds } from './kinds'
 import type { Owner } from './owner'
 import { trashDays } from './records'
 import { quoted } from './rows'
+import { moment } from './turns'
 
 const day = 86_400_000
 /** As long as people's devices keep earlier versions, too. */
 const patience = trashDays * day
-/** Rows that are looked at in one piece. */
-const few = 200
+/** Rows that are looked at in one piece, at first and at most: some hold a word, others hundreds of kilobytes. */
+const [few, many] = [10, 200]
 
 const namesIn = (text: string): string[] => text.match(/\/infra\/file\/\w{32}/g) ?? []
 const nextLook = new WeakMap<Db, number>()
@@ -25,40 +26,43 @@ export function* dropUnnamed({ db, at }: Owner): Generator<() => void> {
   try {
     // what can't be read may name any of them
     for (const { kind, isNote } of kinds.values())
-      if (!isNote && !(yield* inPieces(after => read(db, kind, after, hear)))) return
-    yield* inPieces(after => judge(db, at, after, named))
+      if (!isNote && !(yield* inPieces((after, some) => read(db, kind, after, some, hear)))) return
+    yield* inPieces((after, some) => judge(db, at, after, some, named))
   } finally {
     db.hears = undefined
   }
 }
 
-/** `look` goes on after an id, and answers where it got to. Answers whether it got to the end. */
-function* inPieces(look: (after: number) => number): Generator<() => void, boolean> {
+/** `look` goes on after an id for so many rows, and answers where it got to. Answers whether it got to the end. */
+function* inPieces(look: (after: number, some: number) => number): Generator<() => void, boolean> {
+  let some = few
   for (let last = 0; last < Infinity; ) {
     const before = last
     yield () => {
-      last = look(before)
+      const start = performance.now()
+      last = look(before, some)
+      some = performance.now() - start > moment ? Math.ceil(some / 2) : Math.min(some * 2, many)
     }
     if (last === before) return false
   }
   return true
 }
-const lastOf = (rows: { id: number }[]) => (rows.length < few ? Infinity : rows.at(-1)!.id)
+const lastOf = (rows: { id: number }[], some: number) => (rows.length < some ? Infinity : rows.at(-1)!.id)
 
-function read(db: Db, kind: string, after: number, hear: (text: string) => void) {
+function read(db: Db, kind: string, after: number, some: number, hear: (text: string) => void) {
   const columns = db.all<{ name: string }>(sql`SELECT name FROM pragma_table_info(${kind})`)
   const text = new Sql(`concat(${columns.map(({ name }) => `"${name}"`).join()})`)
   const rows = db.all<{ id: number; text: string | null }>(
     sql`SELECT id, iif(instr(${text}, '/infra/file/'), ${text}, NULL) AS text FROM ${quoted(kind)}
-      WHERE id > ${after} ORDER BY id LIMIT ${few}`,
+      WHERE id > ${after} ORDER BY id LIMIT ${some}`,
   )
   for (const { text } of rows) if (text) hear(text)
-  return lastOf(rows)
+  return lastOf(rows, some)
 }
 
-function judge(db: Db, at: number, after: number, named: ReadonlySet<string>) {
+function judge(db: Db, at: number, after: number, some: number, named: ReadonlySet<string>) {
   const files = db.all<{ id: number; address: string; unnamedSince: number | null }>(
-    sql`SELECT id, address, unnamedSince FROM file WHERE id > ${after} ORDER BY id LIMIT ${few}`,
+    sql`SELECT id, address, unnamedSince FROM file WHERE id > ${after} ORDER BY id LIMIT ${some}`,
   )
   for (const { id, address, unnamedSince } of files) {
     const isNamed = namesIn(address).some(name => named.has(name))
@@ -69,5 +73,5 @@ function judge(db: Db, at: number, after: number, named: ReadonlySet<string>) {
       dropUploads(db.dataDir, [address])
     }
   }
-  return lastOf(files)
+  return lastOf(files, some)
 }

@@ -1,7 +1,10 @@
 // Who first proves that a number is his. A stranger may have registered it before: what he put into the account stays
 // until its user has said whose it is, and until then nobody reads along.
 import { calledAs, declaredKinds } from '#core/kinds'
+import { defaultNickname } from '#core/session'
+import { type Fields, isEqual } from '#core/value'
 import { sql } from '../database'
+import type { Shape } from '../fields'
 import { wasMade } from '../firsts'
 import { groups, members } from '../groups'
 import { type AnyRecords, kinds } from '../kinds'
@@ -33,6 +36,22 @@ const groupsOf = (user: Owner) => {
   return groups.find(houseOf(user), { id: ids })
 }
 
+/** What somebody has said of himself, and how he has set up the app: a passcode keeps out whoever doesn't know it. */
+function settingsOf(user: Owner) {
+  const { nickname, email, ...account } = users.get(houseOf(user), user.id)
+  const setting = kinds.get('setting')!
+  const chosen = (fields: Shape, row: Fields = {}) =>
+    Object.entries(fields).flatMap(([name, { label, initial, isLocked }]) =>
+      !isLocked && name in row && !isEqual(row[name], initial) ? [label] : [],
+    )
+  return [
+    ...(nickname === defaultNickname ? [] : [`昵称“${nickname}”`]),
+    ...(email ? [`邮箱“${email}”`] : []),
+    ...chosen(users.fields, account),
+    ...new Set(chosen(setting.fields, { ...setting.find(user, undefined, { limit: 1 })[0] })),
+  ]
+}
+
 /** What is in an account: "12个事项", "家庭“我们”". Whoever brought it to the shop earns by it. */
 export function contentsOf(user: Owner): string[] {
   const counts = new Map<string, number>()
@@ -46,6 +65,7 @@ export function contentsOf(user: Owner): string[] {
     ...[...counts].flatMap(([word, count]) => (count ? [count + word] : [])),
     ...groupsOf(user).map(({ type, name }) => `${type === 'family' ? '家庭' : '团队'}“${name}”`),
     ...(promoter ? [`推广人“${person(user, promoter).nickname}”`] : []),
+    ...settingsOf(user),
   ]
 }
 

@@ -2,17 +2,22 @@ import { createHash, randomInt } from 'node:crypto'
 import { appendFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { addDays } from '#core/date'
-import { type SmsScene, smsScenes } from '#core/session'
+import { type Lacking, type SmsScene, smsScenes } from '#core/session'
 import { text, whole } from '../fields'
 import { isRecent, type Owner } from '../owner'
 import { records } from '../records'
 import { Refusal, refuse } from '../refusal'
-import { countTry, forgetTries } from './tries'
+import { countTry, forgetTries, isTriedOften } from './tries'
 
 const minute = 60_000
 const lifetime = 5 * minute
-const mostTries = 5
-const purposes: Record<SmsScene, string> = {
+/** Wrong ones for a number within an hour, or from somebody who has tries of his own. */
+const mostWrong = 10
+
+/** A second code is brought by the first one alone. */
+const scenes = { ...smsScenes, second: 0 }
+type Scene = keyof typeof scenes
+const purposes: Record<Scene, string> = {
   smsLogin: '登录',
   changeMobile: '更换手机号',
   changePassword: '修改密码',
@@ -21,6 +26,7 @@ const purposes: Record<SmsScene, string> = {
   passwordLogin: '登录',
   leaveMobile: '更换手机号',
   deleteAccount: '注销账号',
+  second: '确认是你本人',
 }
 
 /** The last code sent to a number for a scene; without a hash it is used. A stranger may have replaced the one before. */
@@ -31,7 +37,8 @@ const codes = records(
 )
 
 /** Two codes are asked for together. */
-const codeName = (scene: SmsScene) => (scene === 'leaveMobile' ? '原手机号的验证码' : '验证码')
+const codeName = (scene: Scene) =>
+  ({ leaveMobile: '原手机号的验证码', second: '第二个验证码' })[scene as string] ?? '验证码'
 const isFresh = (house: Owner, { sentAt }: { sentAt: number }) => isRecent(house, sentAt, lifetime)
 const hashOf = (...parts: (string | number)[]) => createHash('sha256').update(parts.join(' ')).digest('hex')
 
@@ -40,13 +47,14 @@ export const outboxName = 'outbox.txt'
 export const outboxOf = (dataDir: string) => join(dataDir, outboxName)
 
 /** Makes a code; without a `dataDir` it reaches nobody. */
-export function sendCode(house: Owner, mobile: string, scene: SmsScene, dataDir?: string) {
-  const about = { mobile, scene: smsScenes[scene] }
-  const last = codes.first(house, about)
-  if (last && isRecent(house, last.sentAt, minute)) refuse('验证码一分钟只能获取一次', 429)
+export function sendCode(house: Owner, mobile: string, scene: Scene, dataDir?: string) {
+  const last = lastFor(house, mobile, scene)
+  // a stranger may have asked for it: it serves all the same
+  if (last && isRecent(house, last.sentAt, minute))
+    refuse(last.hash ? '验证码刚刚发过，请输入收到的那个' : '验证码一分钟只能获取一次', 429)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const former = last && isFresh(house, last) ? last.hash : ''
-  const sent = { ...about, hash: hashOf(mobile, scene, code), former, sentAt: house.at, tries: 0 }
+  const sent = { mobile, scene: scenes[scene], hash: hashOf(mobile, scene, code), former, sentAt: house.at, tries: 0 }
   if (last) codes.update(house, last.id, sent)
   else codes.create(house, sent)
   if (!dataDir) return
@@ -71,23 +79,63 @@ export function forgetNumber(house: Owner, mobile: string, dataDir: string) {
   sift(dataDir, message => !message.includes(` ${mobile} `))
 }
 
-/**
- * Checks a code, and gives back how to use it up: it works once. New codes bring no new tries: those are counted on the
- * number, or on his own device. Only beside a password a code may be tried without end, or strangers could use them up.
- */
-export function checkCode(house: Owner, mobile: string, scene: SmsScene, code: string, ownDevice = '') {
-  const last = codes.first(house, { mobile, scene: smsScenes[scene] })
-  const isFree = scene === 'passwordLogin'
-  const isSpent = !isFree && !ownDevice && Number(last?.tries) >= mostTries
-  if (!last?.hash || !isFresh(house, last) || isSpent) refuse(`${codeName(scene)}已失效，请重新获取`)
-  const succeeded = isFree ? () => {} : countTry(house, `codes of ${mobile}${ownDevice}`, 10)
+const lastFor = (house: Owner, mobile: string, scene: Scene) => codes.first(house, { mobile, scene: scenes[scene] })
+/** Wrong tries use up no code but the second, of which only those know who have the first. */
+const isValid = (house: Owner, scene: Scene, code: ReturnType<typeof lastFor>): code is NonNullable<typeof code> =>
+  !!code?.hash && isFresh(house, code) && (scene !== 'second' || code.tries < mostWrong)
+
+/** Checks a code, and gives back how to use it up: it works once, on any device. */
+function compare(house: Owner, mobile: string, scene: Scene, code: string) {
+  const last = lastFor(house, mobile, scene)
+  if (!isValid(house, scene, last)) refuse(`${codeName(scene)}已失效，请重新获取`)
   if (![last.hash, last.former].includes(hashOf(mobile, scene, code))) {
     codes.update(house, last.id, { tries: last.tries + 1 })
     throw new Refusal(`${codeName(scene)}不正确`, 400, true)
   }
+  return () => void codes.update(house, last.id, { hash: '', former: '' })
+}
+
+/** A code that opens nothing by itself, beside a password: it may be tried without end. */
+export const useCodeBeside = (house: Owner, mobile: string, code: string) =>
+  compare(house, mobile, 'passwordLogin', code)()
+
+/** Of somebody who has tries of his own: he is signed in, or was before on this device. */
+export function checkCode(house: Owner, mobile: string, scene: SmsScene, code: string, own: string) {
+  const succeeded = countTry(house, `codes of ${mobile}${own}`, mostWrong)
+  const use = compare(house, mobile, scene, code)
   return () => {
     succeeded()
-    codes.update(house, last.id, { hash: '', former: '' })
+    use()
   }
 }
-export const useCode = (...code: Parameters<typeof checkCode>) => checkCode(...code)()
+
+/**
+ * Of anybody, who may have tries of his own. Among strangers' many wrong ones a right one may have been guessed: it brings
+ * another one to the number, and only both count. So nobody is kept out by others' tries.
+ */
+export function useCodes(
+  { house, dataDir }: { house: Owner; dataDir: string },
+  mobile: string,
+  scene: SmsScene,
+  { code, secondCode }: { code: string; secondCode: string },
+  own: string,
+) {
+  if (own) return checkCode(house, mobile, scene, code, own)()
+  const tries = `codes of ${mobile}`
+  const isOften = isTriedOften(house, tries, mostWrong)
+  const succeeded = countTry(house, tries, Infinity)
+  const use = compare(house, mobile, scene, code)
+  if (isOften) {
+    const second = lastFor(house, mobile, 'second')
+    const isThere = isValid(house, 'second', second)
+    if (!isThere || !secondCode) {
+      if (!isThere || !isRecent(house, second.sentAt, minute)) sendCode(house, mobile, 'second', dataDir)
+      const lacks: Lacking = 'secondCode'
+      const told = `为确认是你本人，又发了一个验证码（在服务器的 ${outboxName} 里），请一起输入`
+      throw new Refusal(told, 400, true, { lacks })
+    }
+    compare(house, mobile, 'second', secondCode)()
+  }
+  succeeded()
+  use()
+}

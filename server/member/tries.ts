@@ -13,18 +13,26 @@ const tries = records(
   { backup: false, unique: ['subject'], days: 2 },
 )
 
-/**
- * Counts a try before its outcome is known, so that many at once are counted too; refuses when there were `most` within
- * an hour by the server's clock: a device may say that it tries yesterday. Gives back how to take it off again.
- */
-export function countTry({ db, id: owner }: Owner, subject: string, most: number, advice = '请一小时后再试') {
+const tooOften = new Refusal('尝试次数过多，请一小时后再试', 429)
+
+/** What was tried by the server's clock within the last hour. A device may say that it tries yesterday. */
+function triesOf({ db, id: owner }: Owner, subject: string) {
   const house = ownerOf(owner, db, db.clock())
   const known = tries.first(house, { subject })
-  const current = known && isRecent(house, known.since, hour) ? known : { count: 0, since: house.at }
-  if (current.count >= most) throw new Refusal(`尝试次数过多，${advice}`, 429)
-  const counted = { count: current.count + 1, since: current.since }
-  const id = known?.id ?? tries.create(house, { subject, ...counted })
-  if (known) tries.update(house, id, counted)
+  const { count, since } = known && isRecent(house, known.since, hour) ? known : { count: 0, since: house.at }
+  return { house, id: known?.id, count, since }
+}
+export const isTriedOften = (house: Owner, subject: string, most: number) => triesOf(house, subject).count >= most
+
+/**
+ * Counts a try before its outcome is known, so that many at once are counted too; refuses when there were `most` within
+ * an hour. Gives back how to take it off again.
+ */
+export function countTry(owner: Owner, subject: string, most: number, refusal = tooOften) {
+  const { house, id: known, count, since } = triesOf(owner, subject)
+  if (count >= most) throw refusal
+  const id = known ?? tries.create(house, { subject, count, since })
+  tries.update(house, id, { count: count + 1, since })
   return () => void tries.update(house, id, { count: Math.max(0, tries.get(house, id).count - 1) })
 }
 
@@ -39,10 +47,10 @@ interface Caller {
 }
 
 /** Many people may share an address, in a village hall say: only whoever runs the server can let in more. */
-function countAt({ house, address, settings }: Caller, what: string, name: string, advice?: string, times = 1) {
+function countAt({ house, address, settings }: Caller, what: string, name: string, refusal?: Refusal, times = 1) {
   const most = settings.tries * times
   try {
-    return countTry(house, `${name} ${address}`, most, advice)
+    return countTry(house, `${name} ${address}`, most, refusal)
   } catch (error) {
     if (error instanceof Refusal)
       tellOperator(
@@ -56,10 +64,10 @@ function countAt({ house, address, settings }: Caller, what: string, name: strin
  * Whatever a stranger could do often to get in somewhere, or to keep the server busy with passwords. It counts on his
  * address or, once the user has signed in there, on his own device.
  */
-export const countFrom = (caller: Caller, ownDevice = '', advice?: string) =>
+export const countFrom = (caller: Caller, ownDevice = '', refusal?: Refusal) =>
   ownDevice
-    ? countTry(caller.house, `from ${ownDevice}`, caller.settings.tries, advice)
-    : countAt(caller, '登录失败', 'from', advice)
+    ? countTry(caller.house, `from ${ownDevice}`, caller.settings.tries, refusal)
+    : countAt(caller, '登录失败', 'from', refusal)
 
 /** Nobody needs many accounts. */
 export const countAccount = (caller: Caller) => countAt(caller, '注册', 'accounts from')

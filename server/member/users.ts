@@ -51,6 +51,7 @@ export function person(user: Owner, id: number) {
 
 export const mobile = new Field<string>('TEXT', value => [textOf(value)].find(isMobile), '').named('手机号')
 export const code = text(6).named('验证码').required
+export const secondCode = text(6).named('第二个验证码')
 export const newPassword = new Field<string>(
   'TEXT',
   value => {

@@ -106,7 +106,7 @@ test('strangers keep nobody out who has signed in on his device before', async (
     call<T>(`POST /member/auth/${route}`, { mobile, ...body }, { cookie })
   const code = await codeFor('smsLogin')
   for (let i = 0; i < 10; i++) await login('wrong')
-  for (let i = 0; i < 5; i++) await smsLogin(wrong(code))
+  for (let i = 0; i < 10; i++) await smsLogin(wrong(code))
   expect([(await login('1234')).code, (await smsLogin(code)).code]).toEqual([429, 400])
   expect([(await here('login', { password: '1234' })).code, (await here('sms-login', { code })).code]).toEqual([0, 0])
   // there, too, the tries end
@@ -139,12 +139,14 @@ test('the clock is put back an hour: codes and tries go by it, and what was used
   expect((await login('wrong')).msg).toBe('手机号或密码不正确')
 })
 
-test('a code works once, for its number and scene, for five minutes and five tries, one a minute', async () => {
+test('a code works once, for its number and scene, for five minutes, one a minute', async () => {
   await register()
   expect((await smsLogin(await codeFor('resetPassword'))).msg).toBe('验证码已失效，请重新获取')
   const code = await codeFor('smsLogin')
-  expect((await call('POST /member/auth/send-sms-code', { mobile, scene: 1 })).msg).toBe('验证码一分钟只能获取一次')
-  expect((await smsLogin(wrong(code))).msg).toBe('验证码不正确')
+  expect((await call('POST /member/auth/send-sms-code', { mobile, scene: 1 })).msg).toBe(
+    '验证码刚刚发过，请输入收到的那个',
+  )
+  for (let i = 0; i < 9; i++) expect((await smsLogin(wrong(code))).msg).toBe('验证码不正确')
   const user = ask(await smsLogin(code))
   expect((await user('GET /member/user/get')).code).toBe(0)
   expect((await smsLogin(code)).msg).toBe('验证码已失效，请重新获取')
@@ -153,16 +155,46 @@ test('a code works once, for its number and scene, for five minutes and five tri
   const late = await codeFor('smsLogin')
   now += 5 * minute + 1
   expect((await smsLogin(late)).msg).toBe('验证码已失效，请重新获取')
+})
 
-  const guessed = await codeFor('smsLogin')
-  for (let i = 0; i < 5; i++) await smsLogin(wrong(guessed))
-  expect((await smsLogin(guessed)).msg).toBe('验证码已失效，请重新获取')
+test.each([
+  ['sms-login', 'smsLogin', 'POST /member/auth/sms-login'],
+  ['reset-password', 'resetPassword', 'PUT /member/user/reset-password'],
+] as const)('wrong codes shut nobody out: after ten of them %s takes a second one', async (_, scene, route) => {
+  await register()
+  const stranger = await codeFor('smsLogin')
+  for (let i = 0; i < 12; i++) await smsLogin(wrong(stranger))
 
-  // another code brings four more: ten within the hour, whatever they are for
-  const other = await codeFor('resetPassword')
-  const reset = (code: string) => call('PUT /member/user/reset-password', { mobile, code, password: 'abcd' })
-  for (let i = 0; i < 4; i++) await reset(wrong(other))
-  expect((await reset(other)).msg).toBe('尝试次数过多，请一小时后再试')
+  const code = scene === 'smsLogin' ? stranger : await codeFor(scene)
+  const send = (code: string, secondCode = '') => call(route, { mobile, code, secondCode, password: 'abcd' })
+  const lacking = { code: 400, data: { lacks: 'secondCode' } }
+  const sent = messages().length
+  expect([await send(code), await send(code)]).toMatchObject([lacking, lacking])
+  expect(messages()).toHaveLength(sent + 1)
+  const [, second = ''] = messages()
+    .at(-1)!
+    .match(/验证码 (\d{6})，用于确认是你本人/)!
+  expect((await send(wrong(code), second)).msg).toBe('验证码不正确')
+  expect((await send(code, wrong(second))).msg).toBe('第二个验证码不正确')
+  expect((await send(code, second)).code).toBe(0)
+  expect((await send(code, second)).code).toBe(400)
+
+  now += hour
+  expect((await smsLogin(await codeFor('smsLogin'))).code).toBe(0)
+})
+
+test('who knows one code only guesses the second one ten times', async () => {
+  const code = await codeFor('smsLogin')
+  for (let i = 0; i < 10; i++) await smsLogin(wrong(code))
+  const both = (secondCode: string) => call('POST /member/auth/sms-login', { mobile, code, secondCode })
+  await smsLogin(code)
+  const [, second = ''] = messages()
+    .at(-1)!
+    .match(/验证码 (\d{6})，/)!
+  for (let i = 0; i < 10; i++) await both(wrong(second))
+  expect((await both(second)).code).toBe(429)
+  now += minute
+  expect(await both(second)).toMatchObject({ code: 400, data: { lacks: 'secondCode' } })
 })
 
 test('calls are counted by the network that they come from, and all addresses of a phone are one', async () => {
@@ -293,6 +325,21 @@ test('he is told, too, what a stranger has said to everybody, and who earns by h
   expect(await seen()).toEqual([1, 1])
 })
 
+test.each([
+  ['PUT /tallora/setting/update', { privacyMode: true, privacyConfig: '{"enabled":true}' }, ['隐私密码', '隐私设置']],
+  ['PUT /member/user/update', { nickname: '小明', email: 'a@b.cn', gender: 1 }, ['昵称“小明”', '邮箱“a@b.cn”', '性别']],
+])('he is asked also where a stranger has left only settings: %s', async (route, left, contents) => {
+  const stranger = ask(await register())
+  await stranger('GET /tallora/setting/get')
+  await stranger(route, left)
+  const owner = await smsLogin(await codeFor('smsLogin'))
+  expect(owner.data).toMatchObject({ isUnsure: true })
+  expect((await ask(owner)('GET /member/user/contents')).data).toEqual(contents)
+  const begun = await ask(owner)<Session>('POST /member/user/claim', { isMine: false })
+  const { data } = await ask(begun)<object>('GET /tallora/setting/get')
+  expect(data).toMatchObject({ privacyMode: false, privacyConfig: '{}' })
+})
+
 test('nobody is asked whose an account is that is empty, or that he has used on this device before', async () => {
   await register()
   expect((await smsLogin(await codeFor('smsLogin'))).data).not.toHaveProperty('isUnsure')
@@ -377,6 +424,8 @@ test('a code sent to the user’s own number takes off the lock whose passcode h
   const user = ask(await register())
   const lock = { enabled: true, passcodeHash: '0a1b2c3d', autoLockSeconds: 300, periodRecord: { defaultFlow: 2 } }
   await user('PUT /tallora/setting/update', { privacyMode: true, privacyConfig: JSON.stringify(lock) })
+  const theirs = await codeFor('smsLogin') // a stranger's wrong tries are none of his
+  for (let i = 0; i < 12; i++) await smsLogin(wrong(theirs))
   const code = await codeFor('resetPasscode', user, '18800000777')
   expect(messages().at(-1)).toContain(mobile)
   const reset = async (code: string) => (await user('PUT /tallora/setting/reset-passcode', { code })).msg

@@ -1,15 +1,15 @@
-import { defaultNickname, type SmsScene, smsScenes } from '#core/session'
+import { defaultNickname, type Lacking, type SmsScene, smsScenes } from '#core/session'
 import { oneOf, text } from '../fields'
 import { proveNumber } from '../member/claims'
-import { outboxName, sendCode, useCode } from '../member/codes'
+import { outboxName, sendCode, useCodeBeside, useCodes } from '../member/codes'
 import { ownDevice, rememberDevice } from '../member/devices'
 import { hashPassword, isPassword } from '../member/passwords'
 import { pledged } from '../member/pledges'
 import { endSession, renewSession, startSession } from '../member/sessions'
 import { countAccount, countCode, countFrom, countTry } from '../member/tries'
-import { code, mobile, newPassword, users, userWith } from '../member/users'
+import { code, mobile, newPassword, secondCode, users, userWith } from '../member/users'
 import type { Owner } from '../owner'
-import { refuse } from '../refusal'
+import { Refusal, refuse } from '../refusal'
 import { routes } from '../routes'
 
 /** Nobody can vouch for people who come this way: that takes an outside service. */
@@ -19,6 +19,9 @@ export function signIn(house: Owner, device: string, userId: number) {
   rememberDevice(house, userId, device)
   return startSession(house, userId)
 }
+
+const lacks: Lacking = 'code'
+const tooOften = new Refusal('尝试次数过多，请同时输入短信验证码，或一小时后再试', 429, false, { lacks })
 
 /** What the device was told of the account that it knows. */
 const pledge = text(200)
@@ -65,11 +68,13 @@ export default routes('/member/auth', {
       if (!user && pledged(house, number, body.pledge, dataDir)) refuse('请用这个手机号重新注册，记录会回来')
       const own = ownDevice(house, device, user)
       // strangers' wrong tries keep nobody out who brings a code as well
-      if (body.code) await part(() => useCode(house, number, 'passwordLogin', body.code))
-      const advice = '请同时输入短信验证码，或一小时后再试'
+      if (body.code) await part(() => useCodeBeside(house, number, body.code))
       const counted = body.code
         ? []
-        : [countFrom({ house, address, settings }, own, advice), countTry(house, `into ${number}${own}`, 10, advice)]
+        : [
+            countFrom({ house, address, settings }, own, tooOften),
+            countTry(house, `into ${number}${own}`, 10, tooOften),
+          ]
       const isRight = await isPassword({ address, own }, body.password, user?.password)
       return () => {
         // it may have been taken away while it was checked
@@ -82,12 +87,12 @@ export default routes('/member/auth', {
 
   'POST /sms-login': {
     open: true,
-    body: { mobile: mobile.required, code, pledge },
-    run: ({ house, address, device, dataDir, settings, body: { mobile, code, pledge } }) => {
+    body: { mobile: mobile.required, code, secondCode, pledge },
+    run: ({ house, address, device, dataDir, settings, body: { mobile, pledge, ...codes } }) => {
       const user = userWith(house, mobile)
       const own = ownDevice(house, device, user)
       const succeeded = countFrom({ house, address, settings }, own)
-      useCode(house, mobile, 'smsLogin', code, own)
+      useCodes({ house, dataDir }, mobile, 'smsLogin', codes, own)
       succeeded()
       if (!user) {
         countAccount({ house, address, settings })

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { parseRuleData, type RuleAction } from '#core/automationRule'
 import type { Fields } from '#core/value'
 import { action, actions } from '../actions'
+import { kinds } from '../kinds'
 import { refuse } from '../refusal'
 import { ruleOf, startServer } from '../testing'
 import { tasks } from './task'
@@ -114,4 +115,36 @@ test('a tag goes to what the user did, not to what another rule made of it', asy
     ['写信', '新'],
     ['牛奶', '家,完成'],
   ])
+})
+
+/** Makes a memo by a template, which sets off its rules on the server. */
+async function memoBy(user: Person) {
+  const template = { name: '灵感', templateType: 'MEMO', templateData: '{"title":"灵感"}' }
+  const { data: id } = await user('POST /tallora/smart-template/create', template)
+  const url = `/tallora/smart-template/apply-template?templateId=${id}`
+  return () => user(`POST ${url}`, {}, { 'change-id': 'change_1' })
+}
+
+test('where the server is busy the whole call comes again, and passes over no rule', async () => {
+  const user = await person()
+  let isBusy = true
+  action('busy', {}, () => isBusy && refuse('请稍后再试', 429))
+  await ruleOf(user, 'memo_created', { type: 'busy', config: {} })
+  await ruleOf(user, 'memo_created', createTask({ title: '归档' }))
+  const apply = await memoBy(user)
+  expect(await apply()).toMatchObject({ code: 429 })
+  isBusy = false
+  expect(await apply()).toMatchObject({ code: 0, data: { rulesRun: 2 } })
+  expect(await listOf(user, 'title')).toEqual([['归档', '归档']])
+  expect((await user('GET /tallora/memo/list')).data).toHaveLength(1)
+})
+
+test('a rule is read when its turn has come', async () => {
+  const user = await person()
+  const ruleIds: number[] = []
+  action('end_others', {}, owner => ruleIds.map(id => kinds.get('automationRule')!.remove(owner, id)) && undefined)
+  ruleIds.push((await ruleOf(user, 'memo_created', createTask({ title: '迟了' }))).ruleId)
+  await ruleOf(user, 'memo_created', { type: 'end_others', config: {} })
+  const { data } = await (await memoBy(user))()
+  expect([data, await listOf(user, 'title')]).toMatchObject([{ rulesRun: 1 }, []])
 })

@@ -1,4 +1,5 @@
 import { automationActions, parseRuleData, type RuleAction } from '#core/automationRule'
+import { isTrouble } from '#core/change'
 import { actions, type Trigger } from '../actions'
 import { dateTime, Field, flag, id, readAll, text, whole } from '../fields'
 import type { Owner } from '../owner'
@@ -39,26 +40,27 @@ const rules = records(
 
 type Working = Pick<Call<object, object, false>, 'user' | 'part' | 'steps'>
 
-/** Does what one action says; answers why it couldn't. */
-async function attempt(call: Working, { type, config }: RuleAction, trigger: Trigger, done: Set<number>) {
+/** Does what one action says; answers why it couldn't. What others wait for, now that it is done, goes to `triggers`. */
+async function attempt(call: Working, { type, config }: RuleAction, trigger: Trigger, triggers: Trigger[]) {
   const { name = '执行这个动作' } = automationActions.find(({ id }) => id === type) ?? {}
   try {
     const { run } = actions.get(type) ?? refuse(`暂不支持自动${name}`)
     const rest = await call.part(() => run(call.user, config, trigger))
     if (Array.isArray(rest)) await call.steps(rest)
-    else if (rest) await runRules(call, rest as Trigger, done)
+    else if (rest) triggers.push(rest as Trigger)
     return ''
   } catch (error) {
-    if (error instanceof Refusal && error.code !== 401) return error.message
+    // where the server is only busy the whole call comes again, and goes on from here
+    if (error instanceof Refusal && error.code !== 401 && !isTrouble(error.code)) return error.message
     throw error
   }
 }
 
 /** Does all that a rule says; answers, for each action, why it couldn't. */
-async function carryOut(call: Working, rule: object, trigger: Trigger, done: Set<number>) {
+async function carryOut(call: Working, rule: object, trigger: Trigger, triggers: Trigger[]) {
   const results: string[] = []
   for (const action of parseRuleData(rule).actions.slice(0, mostActions))
-    results.push(await attempt(call, action, trigger, done))
+    results.push(await attempt(call, action, trigger, triggers))
   return results
 }
 
@@ -69,17 +71,20 @@ function count(user: Owner, id: number) {
 
 /**
  * The server itself, or one of the rules, has brought about what others wait for. Each runs once, whatever they do to one
- * another. Answers how many of them did something.
+ * another, and is read when its turn has come: many long ones would fill the memory. Answers how many did something.
  */
-export async function runRules(call: Working, trigger: Trigger, done = new Set<number>()) {
+export async function runRules(call: Working, triggers: Trigger[], done = new Set<number>()) {
   let ran = 0
-  for (const rule of rules.find(call.user, { trigger: trigger.type, isEnabled: true })) {
-    if (done.has(rule.id)) continue
-    done.add(rule.id)
-    if (!(await carryOut(call, rule, trigger, done)).includes('')) continue
-    await call.part(() => count(call.user, rule.id))
-    ran++
-  }
+  // what the rules bring about comes at the end
+  for (const trigger of triggers)
+    for (const id of rules.ids(call.user, { trigger: trigger.type, isEnabled: true })) {
+      const rule = done.has(id) ? undefined : rules.first(call.user, { id, isEnabled: true })
+      if (!rule) continue
+      done.add(id)
+      if (!(await carryOut(call, rule, trigger, triggers)).includes('')) continue
+      await call.part(() => count(call.user, id))
+      ran++
+    }
   return ran
 }
 
@@ -99,9 +104,11 @@ export default routes('/tallora/automation-rule', rules.crud, {
       const { ruleId, taskId, recordId } = body
       const { isEnabled, trigger, ...rule } = rules.first(user, { id: ruleId }) ?? refuse('自动化规则已删除')
       if (!isEnabled) refuse('规则已停用')
-      const results = await carryOut(call, rule, { type: trigger, taskId, recordId }, new Set([ruleId]))
+      const triggers: Trigger[] = []
+      const results = await carryOut(call, rule, { type: trigger, taskId, recordId }, triggers)
       // he ticked off a task, say: the words have to tell that it was the rule that failed
       if (!results.includes('')) refuse(`规则"${rule.name}"没有执行：${results[0] ?? '规则里没有可以执行的动作'}`)
+      await runRules(call, triggers, new Set([ruleId]))
       return () => count(user, ruleId)
     },
   },

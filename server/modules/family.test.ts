@@ -116,6 +116,16 @@ test.each([
   expect((await members())[1]).toMatchObject({ role: after })
 })
 
+test('a team’s viewer knows no code by which he could come in again as a member', async () => {
+  const { people, group, join, give } = await groupOf('team', ['owner', 'member'])
+  const [owner, other] = people as [Person, Person]
+  const { inviteCode } = await group(other)
+  await give(owner, 1, 'viewer')
+  expect(await group(other)).toMatchObject({ role: 'viewer', inviteCode: '' })
+  expect((await join(await person(), inviteCode)).code).toBe(400)
+  expect((await join(await person(), (await group()).inviteCode)).code).toBe(0)
+})
+
 test('when the last owner goes, the best of those who stay takes his place, and the last one takes the group along', async () => {
   const { people, members, groups, leave } = await groupOf('team', ['owner', 'viewer', 'admin', 'admin'])
   const [owner, viewer, admin, second] = people as [Person, Person, Person, Person]

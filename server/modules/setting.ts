@@ -1,7 +1,7 @@
 import { mergePrivacyConfig, withoutLock } from '#core/setting'
 import { isRecord, parseJson } from '#core/value'
 import { Field, flag, oneOf, text } from '../fields'
-import { useCode } from '../member/codes'
+import { checkCode } from '../member/codes'
 import { code, users } from '../member/users'
 import { records } from '../records'
 import { routes } from '../routes'
@@ -21,7 +21,7 @@ export const settings = records(
     weekStart: oneOf('mon', 'sun').named('每周起始日'),
     syncEnabled: flag.or(true).named('同步开关'),
     notifyEnabled: flag.or(true).named('通知开关'),
-    privacyMode: flag.named('隐私密码开关'),
+    privacyMode: flag.named('隐私密码'),
     reminderConfig: pageSettings.named('提醒设置'),
     homeWidgets: pageSettings.named('显示设置'),
     privacyConfig: pageSettings.named('隐私设置'),
@@ -39,7 +39,7 @@ export default routes('/tallora/setting', {
   'PUT /reset-passcode': {
     body: { code },
     run: ({ user, house, body }) => {
-      useCode(house, users.get(house, user.id).mobile, 'resetPasscode', body.code)
+      checkCode(house, users.get(house, user.id).mobile, 'resetPasscode', body.code, String(user.id))()
       const { id, privacyConfig } = settings.own(user)
       const config = JSON.stringify(withoutLock(mergePrivacyConfig(privacyConfig)))
       return !!settings.update(user, id, { privacyMode: false, privacyConfig: config })

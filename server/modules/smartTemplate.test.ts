@@ -71,6 +71,34 @@ test('the server brings templates of all types, with variables, and each can be 
   expect(await listOf(user, `${base}/popular?templateType=GOAL`)).toMatchObject([{ usageCount: 1 }])
 })
 
+test('who applies his own template makes it no favourite of others', async () => {
+  const [maker, user] = [await person(), await person()]
+  const [own, other] = [(await make(maker, { isPublic: true })).data, (await make(maker, { isPublic: true })).data]
+  const memo = { templateType: 'MEMO', templateData: '{"title":"汉"}' }
+  for (const id of [own, other]) await maker(`PUT ${base}/update`, { id, ...memo })
+  for (let i = 0; i < 5; i++) expect((await apply(maker, own)).code).toBe(0)
+  await apply(user, other)
+  const popular = async (who: Person) =>
+    (await listOf(who, `${base}/popular?templateType=MEMO`)).map(({ id, usageCount }) => [id, usageCount]).slice(0, 2)
+  expect(await popular(user)).toEqual([[other, 1], expect.not.arrayContaining([5])])
+  expect((await listOf(maker, `${base}/list`)).find(({ id }) => id === own)).toMatchObject({ usageCount: 5 })
+})
+
+test('one of a backup that bears the number of one that came with the server comes back under another', async () => {
+  const user = await person()
+  const [system] = await listOf(user, `${base}/system`)
+  const records = [
+    { id: system!.id, name: '我的', templateData: '{}' },
+    { id: 5, name: '也是我的', templateData: '{}' },
+  ]
+  const restore = () => user('POST /tallora/backup/restore', { dataType: 'smartTemplate', records })
+  expect(await restore()).toMatchObject({ code: 0, data: { restored: 2, refused: [] } })
+  expect(await restore()).toMatchObject({ code: 0, data: { restored: 0, refused: [] } })
+  const names = (await listOf(user, `${base}/list`)).map(({ name }) => name)
+  expect(names.slice(0, 2).sort()).toEqual(['也是我的', '我的'])
+  expect(names).toContain(system!.name)
+})
+
 test.each([
   ['TASK', 'task'],
   ['MEMO', 'memo'],

@@ -115,7 +115,7 @@ const templates = records(
       with: everybody('isPublic'),
       maker: ['name', 'description', 'templateType', 'category', 'templateData', 'variables', 'isPublic', 'icon'],
       details: ['templateData', 'variables'],
-      tells: (reader, { id }) => figuresOf(reader, id),
+      tells: (reader, template) => figuresOf(reader, template),
     },
     makeFirst(user) {
       const house = houseOf(user)
@@ -137,9 +137,11 @@ const ratings = votes('smartTemplateRating', 'smartTemplate', rating)
 /** How often each person has applied it. */
 const uses = votes('smartTemplateUse', 'smartTemplate', whole)
 
-function figuresOf(user: Owner, template: number) {
-  const { count, mean, mine } = ratings.figures(user, template)
-  const usageCount = uses.figures(user, template).sum
+/** Others aren't told how often its maker has applied it: by that anybody could make his own the favourite. */
+function figuresOf(user: Owner, { id, userId = user.id }: { id: number; userId?: number }) {
+  const { count, mean, mine } = ratings.figures(user, id)
+  const byMaker = userId === user.id ? 0 : uses.figures({ ...user, id: userId }, id).mine
+  const usageCount = uses.figures(user, id).sum - Number(byMaker)
   return { usageCount, rating: mean, averageRating: mean, ratingCount: count, userRating: mine }
 }
 
@@ -170,13 +172,15 @@ const favourites = (areNew: boolean) => ({
   run({ user, query: { templateType, category, limit } }: { user: Owner; query: Favourites }) {
     const isMeant = sql`templateType = coalesce(${templateType}, templateType) AND category = coalesce(${category}, category)`
     const isNew = sql`id NOT IN (SELECT recordId FROM smartTemplateUse WHERE owner = ${user.id})`
-    const order = sql`(SELECT amount FROM figure WHERE kind = 'smartTemplateUse' AND record = smartTemplate.id AND name = 'value') DESC, id DESC`
+    const used = sql`SELECT amount FROM figure WHERE kind = 'smartTemplateUse' AND record = smartTemplate.id AND name = 'value'`
+    const byMaker = sql`SELECT value FROM smartTemplateUse AS own WHERE own.owner = smartTemplate.owner AND recordId = smartTemplate.id`
+    const order = sql`coalesce((${used}), 0) - coalesce((${byMaker}), 0) DESC, id DESC`
     const found = templates.find({ reader: user }, areNew ? sql`${isMeant} AND ${isNew}` : isMeant, {
       order,
       limit,
       isList: true,
     })
-    return found.map(template => ({ ...template, ...figuresOf(user, template.id) }))
+    return found.map(template => ({ ...template, ...figuresOf(user, template) }))
   },
 })
 interface Favourites {
@@ -223,7 +227,7 @@ export default routes('/tallora/smart-template', templates.crud, {
     prepare: async call => {
       const made = await call.part(() => make(call.user, call.query.templateId, call.body, call.query))
       const which = made.type === 'TASK' ? { taskId: made.id, recordId: 0 } : { taskId: 0, recordId: made.id }
-      const rulesRun = await runRules(call, { type: `${made.type.toLowerCase()}_created`, ...which })
+      const rulesRun = await runRules(call, [{ type: `${made.type.toLowerCase()}_created`, ...which }])
       return () => ({ ...made, rulesRun })
     },
   },

@@ -1,20 +1,20 @@
 import { defaultNickname, type Session, type SmsScene } from '#core/session'
 import { flag } from '../fields'
 import { contentsOf, keepAll, proveNumber } from '../member/claims'
-import { checkCode, forgetNumber, useCode } from '../member/codes'
+import { checkCode, forgetNumber, useCodes } from '../member/codes'
 import { forgetDevices, ownDevice, rememberDevice } from '../member/devices'
 import { forget, leave } from '../member/leaving'
 import { hashPassword } from '../member/passwords'
 import { proof, prove } from '../member/proof'
 import { endSessions, startSession } from '../member/sessions'
 import { countFrom } from '../member/tries'
-import { aboutUser, code, mobile, newPassword, users, userWith } from '../member/users'
+import { aboutUser, code, mobile, newPassword, secondCode, users, userWith } from '../member/users'
 import type { Owner } from '../owner'
 import { refuse } from '../refusal'
 import { type Call, routes } from '../routes'
 import { signIn } from './auth'
 
-const passwordChange = { code, password: newPassword }
+const passwordChange = { code, secondCode, password: newPassword }
 
 /**
  * Takes a password for the account of a number, with a code that was sent there. Whoever is signed in has to go, with all
@@ -22,12 +22,13 @@ const passwordChange = { code, password: newPassword }
  */
 async function setPassword(call: Call<unknown, typeof passwordChange, true>, scene: SmsScene, mobileOf: () => string) {
   const { user, house, address, device, body } = call
-  const own = ownDevice(house, device, userWith(house, mobileOf()))
+  const account = userWith(house, mobileOf())
+  const own = ownDevice(house, device, account) || (user && user.id === account?.id ? String(user.id) : '')
   const succeeded = countFrom(call, own)
   const password = await hashPassword({ address, own }, body.password)
   return () => {
     const mobile = mobileOf()
-    useCode(house, mobile, scene, body.code, own)
+    useCodes(call, mobile, scene, body, own)
     succeeded()
     const { id } = userWith(house, mobile) ?? refuse('验证码不正确')
     proveNumber(house, id, device)
@@ -95,7 +96,7 @@ export default routes('/member/user', {
       const check = await prove(call, 'leaveMobile')
       const { user, house, dataDir, body } = call
       return () => {
-        const accepted = [check(), checkCode(house, body.mobile, 'changeMobile', body.code)]
+        const accepted = [check(), checkCode(house, body.mobile, 'changeMobile', body.code, String(user.id))]
         const holder = userWith(house, body.mobile)
         if (holder && holder.id !== user.id) refuse('该手机号已被其他账号使用')
         for (const use of accepted) use()

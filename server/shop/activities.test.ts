@@ -169,7 +169,7 @@ test('a flash sale sells in its slot, from its own stock, so many to each; the n
   await buy(ann, wish(ann, 2))
   expect((await settle(ann, wish(ann, 2))).msg).toBe('每人限购 3 件')
   const bobs = await make(bob, wish(bob, 2))
-  expect(await look()).toMatchObject({ stock: 1, totalStock: 5, startTime: ten, endTime: ten + 2 * hour })
+  expect(await look()).toMatchObject({ stock: 2, totalStock: 5, startTime: ten, endTime: ten + 2 * hour })
   expect((await settle(bob, wish(bob, 2))).msg).toBe('每人限购 3 件')
   await bob.write(`DELETE /trade/order/cancel?id=${bobs.id}`)
   expect([(await look()).stock, stockOf(cup)]).toEqual([3, 8])
@@ -185,6 +185,22 @@ test('a flash sale sells in its slot, from its own stock, so many to each; the n
   const eve = await buyer()
   expect((await settle(eve, wish(eve, 2))).data.price).toMatchObject({ payPrice: 8000 })
   now = ten
+})
+
+test('unpaid orders together hold half of what an activity has of its own at most', async () => {
+  const cup = sell('随行杯', 6900, 100)
+  const configId = slots.create(house(), { startTime: '10:00', endTime: '12:00' })
+  const products = [{ skuId: cup, seckillPrice: 4000, stock: 9, sold: 0 }]
+  const id = seckills.create(house(), { name: '随行杯秒杀', spuId: spuOf(cup), configId, products })
+  const made: [Buyer, { payOrderId: number }][] = []
+  for (const count of [3, 3, 3, 1]) {
+    const who = await buyer(90_000)
+    made.push([who, await make(who, { ...who.wish([cup, count]), seckillActivityId: id })])
+  }
+  expect(stockOf(cup)).toBe(96)
+  const replies: string[] = []
+  for (const [who, { payOrderId }] of made.reverse()) replies.push((await who.pay(payOrderId)).msg)
+  expect(replies).toEqual(['', '', '活动库存只剩 1 件', '']) // what the first one held is his
 })
 
 test('points buy goods, alone free of charge, and come back with the order', async () => {

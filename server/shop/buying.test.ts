@@ -165,6 +165,22 @@ test('unpaid orders empty no shelf: the rest leaves it when it is paid for, or t
   expect(stockOf(cup)).toBe(30)
 })
 
+test('all unpaid orders together hold half of a variant at most', async () => {
+  const cup = sell('杯子', 100, 41)
+  const made: [Awaited<ReturnType<typeof buyer>>, { payOrderId: number }][] = []
+  for (const count of [15, 15, 15]) {
+    const who = await buyer(10_000)
+    made.push([who, await who.order([cup, count])])
+  }
+  expect(stockOf(cup)).toBe(21)
+  const ann = await buyer(10_000)
+  expect((await ann.pay((await ann.order([cup, 20])).payOrderId)).code).toBe(0)
+  expect(stockOf(cup)).toBe(1)
+  const replies: number[] = []
+  for (const [who, { payOrderId }] of made) replies.push((await who.pay(payOrderId)).code)
+  expect(replies).toEqual([0, 400, 400]) // what the first one held is his
+})
+
 test('two devices pay at once: one of them is told that it is paid', async () => {
   const ann = await buyer(10_000)
   const { payOrderId } = await ann.order([sell('杯子', 2500, 5), 1])

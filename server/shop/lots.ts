@@ -41,6 +41,13 @@ export function take<Product extends Lot>(
   return product.stock < count ? refuse(product.stock ? `活动库存只剩 ${product.stock} 件` : '活动商品已售罄') : product
 }
 
+type Ordered = Pick<TradeOrder, 'type' | 'activityId' | 'createTime'>
+type Own = (house: Owner, order: Ordered, skuId: number) => { stock: number; since: number }
+const owns = new Map<OrderType, Own>()
+/** What the activity of an order still has to sell of a variant, and since when; nothing where it has no pieces of its own. */
+export const ownOf = (house: Owner, order: Ordered, skuId: number) =>
+  owns.get(order.type as OrderType)?.(house, order, skuId)
+
 interface Kind<Product extends Lot, Activity extends Stocked<Product>> {
   first(house: Owner, where: { id: number }): Activity | undefined
   update(house: Owner, id: number, values: Stocked<Product>): unknown
@@ -63,6 +70,11 @@ export function countSales<Product extends Lot, Activity extends Stocked<Product
     const products = activity.products.map(each => ({ ...each, sold: (isSame ? each.sold : 0) + moved(each) }))
     kind.update(house, order.activityId, { products, soldSince: start })
   }
+  owns.set(type, (house, { activityId, createTime }, skuId) => {
+    const activity = kind.first(house, { id: activityId }) ?? refuse('活动不存在或已结束')
+    const since = startAt(house, activity, createTime)
+    return { stock: take(house, activity, since, { skuId, count: 0 }).stock, since }
+  })
   listen(`sales of ${type}`, {
     goodsTaken: count,
     orderClosed: (member, order) =>

@@ -21,11 +21,12 @@ import { flag, id, oneOf, text, whole } from '../fields'
 import { leaves } from '../leaves'
 import { addresses } from '../modules/address'
 import { pickUpStores } from '../modules/pickUpStore'
-import { properties } from '../modules/spu'
+import { properties, skus } from '../modules/spu'
 import { houseOf, type Owner } from '../owner'
 import { refuse } from '../refusal'
 import { memberOf, valued } from '../valued'
 import { emit, whyHeld } from './events'
+import { ownOf } from './lots'
 import { askForPayment, closePayment, payee, refund } from './paying'
 import { type Asked, settle } from './prices'
 import { putBack, takeFromStock } from './stock'
@@ -116,15 +117,52 @@ function receiverOf(member: Owner, { deliveryType, addressId, pickUpStoreId, rec
 
 const unpaidSince = (at: number) => sql`status = ${unpaid} AND createTime > ${at - payMinutes * 60_000}`
 
+interface Held {
+  skuId: number
+  pieces: number
+  buyer: number
+  type: number
+  activityId: number
+  madeAt: number
+}
+/** What everybody's unpaid orders hold of some variants. */
+const heldOf = ({ db }: Owner, skuIds: number[]) =>
+  db.all<Held>(
+    sql`SELECT skuId, count - notHeld AS pieces, "order".owner AS buyer, type, activityId, "order".createTime AS madeAt
+      FROM "order" JOIN orderItem ON orderId = "order".id
+      WHERE status = ${unpaid} AND skuId IN ${skuIds} AND notHeld < count`,
+  )
+const sum = (held: Held[]) => held.reduce((sum, { pieces }) => sum + pieces, 0)
+/** Half of all pieces may be held, whoever does: this much more of them, when so many are left. */
+const restOfHalf = (left: number, held: Held[]) => Math.floor((left + sum(held)) / 2) - sum(held)
+
+/** How many pieces of each variant a new order may hold. */
+function freeFor(member: Owner, order: TradeOrder, skuIds: number[]) {
+  const house = houseOf(member)
+  const most = mayHold(member)
+  const all = heldOf(house, skuIds)
+  return new Map(
+    skuIds.map(skuId => {
+      const held = all.filter(each => each.skuId === skuId)
+      const own = ownOf(house, order, skuId)
+      const isSame = ({ type, activityId, madeAt }: Held) =>
+        type === order.type && activityId === order.activityId && madeAt >= own!.since
+      const free = [
+        most - sum(held.filter(({ buyer }) => buyer === member.id)),
+        restOfHalf(skus.get(house, skuId).stock, held),
+        ...(own ? [restOfHalf(own.stock, held.filter(isSame))] : []),
+      ]
+      return [skuId, Math.max(0, Math.min(...free))]
+    }),
+  )
+}
+
 /** How many pieces of each variant somebody may hold before he pays. Cancelling frees them, too, to hold them anew. */
 function mayHold(member: Owner) {
   const isOwnDoing = sql`payTime = 0 AND ifnull(closeReason, '') = ''`
   const isLapsed = sql`status = ${closed} AND ${isOwnDoing} AND createTime > ${member.at - day}`
   return orders.count(member, isLapsed) < mostLapsed ? mostHeld : 0
 }
-/** How many of a variant these orders hold: three with 20 each would empty most shelves. */
-const heldBy = (member: Owner, orderId: number[], skuId: number) =>
-  orderItems.find(member, { orderId, skuId }).reduce((sum, { count, notHeld }) => sum + count - notHeld, 0)
 
 /** Takes from the stock what the order needs and doesn't hold yet. */
 function takeRest(member: Owner, id: number) {
@@ -154,12 +192,12 @@ export function makeOrder(
   const { lines, taken: _, ...price } = settle(member, asked)
   if (price.payPrice > seen.payPrice || price.pointPrice > seen.pointPrice) refuse('价格有变化，请确认后再提交')
   const { id } = orders.add(member, { ...price, ...receiver, remark })
-  const most = mayHold(member)
-  const allUnpaid = orders.find(member, { status: unpaid }).map(({ id }) => id)
+  const free = freeFor(member, orderOf(member, id), [...new Set(lines.map(({ skuId }) => skuId))])
   const held = new Map<number, number>()
   for (const { skuId, count, ...line } of lines) {
-    const now = Math.min(count, Math.max(0, most - heldBy(member, allUnpaid, skuId)))
-    held.set(skuId, (held.get(skuId) ?? 0) + now)
+    const before = held.get(skuId) ?? 0
+    const now = Math.min(count, free.get(skuId)! - before)
+    held.set(skuId, before + now)
     orderItems.add(member, { ...line, skuId, count, notHeld: count - now, orderId: id })
   }
   const order = orderOf(member, id)

@@ -78,7 +78,8 @@ export function settle(member: Owner, asked: Asked) {
     const { price, stock, properties, spuId } = skus.get(house, skuId)
     const { name: spuName, picUrl, categoryId, status, deliveryTypes } = spus.get(house, spuId)
     if (status !== onSale) refuse(`“${spuName}”已下架`)
-    if (stock < count) refuse(`“${spuName}”库存不足`)
+    const wanted = asked.items.filter(item => item.skuId === skuId).reduce((sum, { count }) => sum + count, 0)
+    if (stock < wanted) refuse(`“${spuName}”库存不足`)
     if (asked.deliveryType && !deliveryTypes.includes(asked.deliveryType)) refuse(`“${spuName}”不支持这种配送方式`)
     return { spuId, skuId, categoryId, cartId, spuName, picUrl, properties, price, count }
   })

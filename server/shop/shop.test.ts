@@ -142,7 +142,7 @@ test('an order without payment gives its goods back after half an hour, and can�
   expect((await ann.write('POST /pay/order/submit', { id: payOrderId, channelCode: 'wallet' }, early)).msg).toBe(
     '支付已过期',
   )
-  expect(stockOf(cup)).toBe(0)
+  expect(stockOf(cup)).toBe(1)
   await work()
   expect([stockOf(cup), orders.get(ann.member(), id).status]).toEqual([2, 40])
   await work()

@@ -1,15 +1,16 @@
 // The three forms of the sign-in page: what they ask for, what they accept and where they send it.
-import { defaultNickname, isMobile, type SmsScene } from '#core/session'
+import { defaultNickname, isMobile, type Lacking, type SmsScene } from '#core/session'
 import { AuthApi } from '@/marlo/api/member/auth'
 import { keptPledge } from '@/marlo/store/user'
 
 export interface Form {
   mobile: string
   code: string
+  secondCode: string
   nickname: string
   password: string
 }
-export const emptyForm = (): Form => ({ mobile: '', code: '', nickname: '', password: '' })
+export const emptyForm = (): Form => ({ mobile: '', code: '', secondCode: '', nickname: '', password: '' })
 
 export interface Field {
   name: keyof Form
@@ -20,7 +21,7 @@ export interface Field {
   autocomplete: string
   max?: number
   /** Of the text message that brings it. */
-  scene?: SmsScene
+  scene?: SmsScene | undefined
   isValid?: (text: string) => boolean
   complaint?: string
 }
@@ -68,7 +69,8 @@ export const ways: Record<WayName, Way> = {
     fields: [mobile('tel'), code('smsLogin')],
     button: '登录',
     busy: '登录中...',
-    send: ({ mobile, code }) => AuthApi.smsLogin({ mobile, code, pledge: keptPledge() }),
+    send: ({ mobile, code, secondCode }) =>
+      AuthApi.smsLogin({ mobile, code, ...(secondCode && { secondCode }), pledge: keptPledge() }),
     failure: '验证码登录失败，请稍后再试',
   },
   password: {
@@ -118,8 +120,19 @@ export const ways: Record<WayName, Way> = {
   },
 }
 
-/** Somebody has tried too often with a wrong password: whoever brings a code, too, gets in all the same. */
-export const withCode = (way: Way): Way => ({ ...way, fields: [...way.fields, code('passwordLogin')] })
+/** Somebody has tried too often with a wrong password or code: whoever brings this, too, gets in all the same. */
+const more: Record<Lacking, Field> = {
+  code: code('passwordLogin'),
+  secondCode: {
+    ...code('smsLogin'),
+    name: 'secondCode',
+    label: '第二个验证码',
+    placeholder: '请输入第二个验证码',
+    scene: undefined,
+    isValid: () => true, // another number may need none
+  },
+}
+export const withMore = (way: Way, lacking: Lacking): Way => ({ ...way, fields: [...way.fields, more[lacking]] })
 
 /** The first field that can't be sent as it is. */
 export const faultOf = (way: Way, form: Form) => way.fields.find(({ name, isValid }) => isValid && !isValid(form[name]))
