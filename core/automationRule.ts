@@ -1,5 +1,6 @@
 // Automation rules: when something happens in the app, the server does something more.
 import { type DateTime, toDateTimeString } from './date'
+import { withOwnIds } from './merge'
 import type { Draft, Fields, Id } from './value'
 import { fieldsOf, idField, idOf, listOf, parseJson, textOf, toNumber } from './value'
 
@@ -103,6 +104,8 @@ export const canRunAfter = (action: string, trigger: string) => {
 }
 
 export interface RuleAction {
+  /** Tells it from the others of its rule. */
+  id?: string
   type: string
   config: Fields
 }
@@ -125,9 +128,10 @@ export interface AutomationRule {
   replaced: unknown[]
 }
 
+const actionsOf = (value: unknown) => withOwnIds(listOf(value).map(actionOf))
 function actionOf(value: unknown): RuleAction {
-  const { type, config } = fieldsOf(value)
-  return { type: textOf(type), config: fieldsOf(config) }
+  const { id, type, config } = fieldsOf(value)
+  return { id: textOf(id), type: textOf(type), config: fieldsOf(config) }
 }
 
 /** Parts of a rule travel as JSON texts; one that can't be read is lost, and the rule stays. */
@@ -139,7 +143,7 @@ export function parseRuleData(value?: unknown): AutomationRule {
     description: textOf(record.description),
     trigger: textOf(record.trigger),
     triggerConfig: fieldsOf(parseJson(record.triggerConfig, '解析触发器配置失败:')),
-    actions: listOf(parseJson(record.actions, '解析动作列表失败:')).map(actionOf),
+    actions: actionsOf(parseJson(record.actions, '解析动作列表失败:')),
     conditions: fieldsOf(parseJson(record.conditions, '解析条件失败:')),
     isEnabled: record.isEnabled !== false,
     lastTriggered: toDateTimeString(record.lastTriggered),
@@ -160,7 +164,7 @@ export function formatRuleData(rule: Draft<AutomationRule>) {
     description: textOf(rule.description),
     trigger: textOf(rule.trigger),
     triggerConfig: jsonOf(rule.triggerConfig),
-    actions: jsonOf(rule.actions && listOf(rule.actions).map(actionOf)),
+    actions: jsonOf(rule.actions && actionsOf(rule.actions)),
     conditions: jsonOf(rule.conditions),
     isEnabled: rule.isEnabled !== false,
     sortOrder: toNumber(rule.sortOrder),

@@ -1,6 +1,6 @@
 // What may be sent and kept: each field has a type and limits, and refuses what doesn't fit.
 import type { DateTime, Day, Time } from './date'
-import { merged } from './merge'
+import { merged, withOwnIds } from './merge'
 import { largestAmount, roundYuan } from './money'
 import { refuse } from './refusal'
 import { fieldsOf, isRecord, joinList, lookUp, parseJson, parseList, textOf } from './value'
@@ -209,6 +209,14 @@ export const list = <T>(item: Field<T>, most: number) =>
     },
     [],
   ).merging(merged)
+
+/** A list of things that people rename: each has an id of its own, and is known by that. */
+export const things = <const S extends Shape>(shape: S, most: number) => {
+  const all = list(record({ id: text(100), ...shape }), most)
+  return new Field(all.column, (value, zone, label) => withOwnIds(all.named(label).read(value, zone)), []).merging(
+    merged,
+  )
+}
 
 /** A record inside a record. */
 export const record = <const S extends Shape>(shape: S) =>

@@ -124,8 +124,15 @@ const ownFields = [
   'subtasks',
   ...Object.keys(noRule),
 ]
+const withoutId = (name: string, value: unknown) => (name === 'id' ? undefined : value)
 /** By which a task that somebody has changed since it was made is told from one that nobody touched. */
-const markOf = (task: Fields) => digestOf(JSON.stringify(ownFields.map(name => task[name] || '')))
+const markOf = (task: Fields) =>
+  digestOf(
+    JSON.stringify(
+      ownFields.map(name => task[name] || ''),
+      withoutId,
+    ),
+  )
 const isUntouched = (task: Fields) => task.madeAs === markOf(task) && toNumber(task.status) === taskStatus.open
 
 /** What a task that is made from another doesn't take from it. */

@@ -27,6 +27,7 @@ test('reminder and end keep their distance to a new due time', () => {
 
 test('the reminders of steps move with their task, whoever moves it, but for those that were set anew', () => {
   const step = (title: string, time: string) => ({
+    id: title,
     title,
     completed: false,
     reminderTime: time && `2027-01-${time}:00`,
@@ -37,9 +38,9 @@ test('the reminders of steps move with their task, whoever moves it, but for tho
   expect(withSteps(task, { dueDate: '2027-01-31T15:00:00' })).toMatchObject({ subtasks: moved })
   const byDay: Draft<Task> = dueOn(task, '2027-01-31')
   expect(withSteps(task, byDay).subtasks).toMatchObject([moved[0], moved[1], { title: '写提纲' }])
-  const anew = [step('带电脑', '31T12:00'), subtasks[1]!]
+  const anew = [step('带电脑', '31T12:00'), { ...subtasks[1]!, title: '订大房间' }]
   const change = withSteps(task, { dueDate: '2027-01-31T15:00:00', subtasks: anew })
-  expect(change.subtasks).toMatchObject([anew[0], moved[1]])
+  expect(change.subtasks).toMatchObject([anew[0], { ...moved[1], title: '订大房间' }])
   expect(withSteps(task, { title: '例会' })).toEqual({ title: '例会' })
 })
 

@@ -88,7 +88,7 @@ export function withSteps<Change extends Draft<Task>>(before: Task | undefined, 
   const later = minutesBetween(before.dueDate, toDateTimeString(change.dueDate))
   if (!later || !before.subtasks.some(({ reminderTime }) => reminderTime)) return change
   const isOld = (step: Subtask) =>
-    before.subtasks.some(({ title, reminderTime }) => title === step.title && reminderTime === step.reminderTime)
+    before.subtasks.some(({ id, reminderTime }) => id === step.id && reminderTime === step.reminderTime)
   const subtasks = ((change.subtasks as Subtask[]) ?? before.subtasks).map(step =>
     step.reminderTime && isOld(step) ? { ...step, reminderTime: addMinutes(step.reminderTime, later) } : step,
   )

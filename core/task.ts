@@ -1,8 +1,8 @@
 import { type DateTime, type Day, type Time, toDateString, toDateTimeString, toTimeString } from './date'
-import { dateTime, day, flag, id, list, oneOf, record, text, whole, within, words } from './fields'
+import { dateTime, day, flag, id, oneOf, text, things, whole, within, words } from './fields'
 import { leadOf } from './lead'
 import { limited, limitTexts, takes, usualTexts } from './limits'
-import { merged } from './merge'
+import { merged, withOwnIds } from './merge'
 import {
   cleaned,
   compareTexts,
@@ -39,6 +39,8 @@ export const taskRepeat = { none: 0, daily: 1, weekly: 2, monthly: 3 } as const
 export const taskLimits = { title: 100, description: 500, tag: 20 } as const
 
 export interface Subtask {
+  /** Tells it from the others of its task, also when it is renamed; '' until it is saved. */
+  id: string
   title: string
   completed: boolean
   reminderTime: DateTime
@@ -127,9 +129,11 @@ export function mergeDescriptions(...texts: [before: unknown, older: unknown, ne
   return appendTaskMeta(content, meta)
 }
 
+const subtasksOf = (value: unknown) => withOwnIds(listOf(value).map(normalizeSubtask))
 function normalizeSubtask(value: unknown): Subtask {
   const subtask = fieldsOf(value)
   return cleaned(subtask, {
+    id: textOf(subtask.id),
     title: textOf(subtask.title),
     completed: Boolean(subtask.completed),
     reminderTime: toDateTimeString(subtask.reminderTime),
@@ -152,8 +156,8 @@ export const taskPlan = {
   repeatInterval: whole.or(1).named('重复间隔'),
   repeatDays: words(20).named('重复日'),
   repeatNthDay: whole.or(null).named('重复日'),
-  subtasks: list(
-    record({ title: text(200).named('子任务标题'), completed: flag, reminderTime: dateTime.named('提醒时间') }),
+  subtasks: things(
+    { title: text(200).named('子任务标题'), completed: flag, reminderTime: dateTime.named('提醒时间') },
     100,
   ).named('子任务').byHand,
 }
@@ -221,7 +225,7 @@ export function normalizeTask(value?: unknown): Task {
     createdAt: createTime,
     completeTime: toDateTimeString(record.completeTime),
     isDoneByOther: record.isDoneByOther === true,
-    subtasks: listOf(record.subtasks).map(normalizeSubtask),
+    subtasks: subtasksOf(record.subtasks),
   })
 }
 
@@ -270,6 +274,6 @@ export function buildTaskPayload(task: Draft<Task>) {
     assigneeId: idOf(task.assigneeId) || null,
     // at the end: behind them, every further field would take many times as long, and thousands are moved at once
     ...idField(task),
-    ...(Array.isArray(task.subtasks) && { subtasks: task.subtasks.map(normalizeSubtask) }),
+    ...(Array.isArray(task.subtasks) && { subtasks: subtasksOf(task.subtasks) }),
   }
 }

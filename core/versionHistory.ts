@@ -77,7 +77,7 @@ export function withVersion(
 /** The texts in several things that are kept as one: an automation rule's actions, say. */
 function textsIn(value: unknown): string[] {
   if (typeof value !== 'object') return textOf(value) ? [textOf(value)] : []
-  return Object.entries({ ...value }).flatMap(([name, inner]) => (name === 'type' ? [] : textsIn(inner)))
+  return Object.entries({ ...value }).flatMap(([name, inner]) => (['id', 'type'].includes(name) ? [] : textsIn(inner)))
 }
 
 /** The texts of the record, field by field. */

@@ -6,7 +6,7 @@ import { type Fields, type Id, isEqual } from '#core/value'
 import { sql } from './database'
 import type { Shape, Values } from './fields'
 import { kinds, type Row } from './kinds'
-import { isNewer, isUnread, type Signatures, weigh } from './newer'
+import { isNewer, isUnread, type Signature, type Signatures, weigh } from './newer'
 import { isFromGap } from './numbers'
 import type { Owner } from './owner'
 import { missing, refuse } from './refusal'
@@ -179,13 +179,15 @@ export class ForDevices<S extends Shape> extends Removals<S> {
         : this.writeNewer(user, id, sent)
     },
 
-    /** It gives way to a text that the device doesn't know of. */
+    /** It gives way to a text that the device doesn't know of, and where the record was brought back since. */
     remove: (user: Owner, name: Id): true => {
       const { id, sharedAs } = this.device.get(user, name)
       if (sharedAs) refuse(...forbidden)
-      const signatures = Object.entries(this.signaturesOf(user, id))
-      if (signatures.some(([name, last]) => this.fields[name]?.isByHand && isUnread(user, name, last)))
-        refuse('另一台设备刚改过它，已为你保留', verdict.unread)
+      const signatures = this.signaturesOf(user, id)
+      const isText = ([name, last]: [string, Signature]) => this.fields[name]?.isByHand && isUnread(user, name, last)
+      const { id: back } = signatures
+      const isBack = back && isUnread(user, 'id', back) && !isNewer(user, back)
+      if (isBack || Object.entries(signatures).some(isText)) refuse('另一台设备刚改过它，已为你保留', verdict.unread)
       return this.holdsTexts ? this.throwAway(user, id) : this.remove(user, id)
     },
   }

@@ -193,6 +193,7 @@ export interface AnyRecords {
   lastKnown(owner: Owner, id: Id): Fields | undefined
   recall(owner: Owner, id: number, isForPart?: boolean): void
   signaturesOf(owner: Owner, id: number): Signatures
+  noteThere(owner: Owner, id: number): void
   lostId(owner: Owner, name: unknown): number | undefined
   readonly device: { update(user: Owner, name: Id, sent: object): boolean }
   figures(owner: Owner): Partial<UserStats>

@@ -22,9 +22,10 @@ export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
   if (!isFromLost(db, version, kind.kind)) return
   const former = Number(idOf(told.id))
   const find = () => kind.find(user, sql`id = ${former}`)[0]?.id ?? kind.same(user, { ...row, tempId: kept.tempId })
+  const then = ownerOf(user.id, db, version, zone)
   // it may have been made again since the loss, and been deleted
   if (find() === undefined)
-    for (const id of [former, kept.tempId && kind.idOf(user, kept.tempId)]) if (id) kind.recall(user, id)
+    for (const id of [former, kept.tempId && kind.idOf(user, kept.tempId)]) if (id) kind.recall(then, id)
   const id = find()
 
   if (id !== undefined) {
@@ -40,7 +41,7 @@ export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
     const write = (values: typeof differing, before: Fields, as: { version?: number }) => {
       const device = { id: '', window: '', at: user.at, seen: version, seenFields: new URLSearchParams(), ...as }
       const sent = { ...Object.fromEntries(values), before }
-      if (values.length) kind.device.update({ ...ownerOf(user.id, db, version, zone), device }, id, sent)
+      if (values.length) kind.device.update({ ...then, device }, id, sent)
     }
     write(known, there, { version })
     // what comes together only now is news to every device
@@ -48,12 +49,13 @@ export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
     const now = { ...kind.get(user, id) }
     const texts = [...listOf(kept.replaced), ...listOf(now.replaced)] as Replaced[]
     kind.update(user, id, {}, lastTexts(texts, now, kind.fields))
+    kind.noteThere(then, id)
     return
   }
   const wholes = Object.entries(kind.fields).filter(([name, { parent }]) => parent && row[name])
   if (kind.lacksWhole(user, row) && !wholes.every(([name, { parent }]) => isFromGap(db, Number(row[name]), parent)))
     refuse(missing)
-  const written = Object.fromEntries(Object.keys(kind.fields).map(name => [name, [version, version, '']]))
+  const written = Object.fromEntries(['id', ...Object.keys(kind.fields)].map(name => [name, [version, version, '']]))
   const replaced = lastTexts(listOf(kept.replaced) as Replaced[], row, kind.fields)
   kind.insert(user, { ...row, ...kept, replaced, version: versionAt(user), written, id: kind.lostId(user, former) })
 }

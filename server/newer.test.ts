@@ -35,6 +35,19 @@ test('of two writes to a field the later one stands, whichever comes first', asy
   expect(await read(id)).toMatchObject({ title: '改过', content: '上午' })
 })
 
+test('the newest text stands, though the clock of the server was put back before it was written', async () => {
+  const id = await make()
+  await ann.write({ id, title: '先前' })
+  now -= 120 * minute
+  for (const title of ['后来', '最后']) {
+    await ann.write({ id, title }, now - 5) // it was a moment on its way
+    await bob.write({ id, title: '更早' }, now - minute)
+    expect(await read(id)).toMatchObject({ title })
+    now += 10
+  }
+  now += 120 * minute
+})
+
 test('what nobody can have had before him is passed over', async () => {
   const { data: id } = await user('POST /tallora/task/create', { title: '水', tags: '家' })
   const before = { title: '水', tags: '家,'.repeat(50_000), priority: 77 }

@@ -11,9 +11,13 @@ export type Signature = [at: number, version: number, device: string]
 /** Of each field that was ever changed. They stand beside each record, in the column `written`, and go out to nobody. */
 export type Signatures = Record<string, Signature>
 
+const unsigned: Signature = [0, 0, '']
+/** When a field was written. What lies ahead was written before the server's clock was put back, and is long ago. */
+const timeOf = ({ db }: Owner, [at]: Signature) => (at > db.clock() ? 0 : at)
+
 /** A write is newer when it was made later, or by someone who had the other one before him. */
-export const isNewer = (owner: Owner, [at, version]: Signature = [0, 0, '']) =>
-  owner.at >= at || (owner.device?.seen ?? 0) >= version
+export const isNewer = (owner: Owner, last = unsigned) =>
+  owner.at >= timeOf(owner, last) || (owner.device?.seen ?? 0) >= last[1]
 
 /** Whether another device wrote it, and this one says that it hasn't seen that. */
 export const isUnread = ({ device }: Owner, name: string, [, version, by]: Signature) =>
@@ -102,7 +106,7 @@ export function signaturesOf({ db }: Owner, table: Sql, id: number): Signatures 
 export function sign(owner: Owner, signatures: Signatures, names: string[], version: number): Signatures {
   const signed = names.map(name => [
     name,
-    [Math.max(owner.at, signatures[name]?.[0] ?? 0), version, owner.device?.id ?? ''],
+    [Math.max(owner.at, timeOf(owner, signatures[name] ?? unsigned)), version, owner.device?.id ?? ''],
   ])
   return { ...signatures, ...Object.fromEntries(signed) }
 }

@@ -1,6 +1,8 @@
 import { gunzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
+import { withOwnIds } from '#core/merge'
 import type { Session } from '#core/session'
+import type { Fields } from '#core/value'
 import { Db, sql } from './database'
 import { doDue } from './due'
 import { dateTime, day, flag, id, list, number, oneOf, record, text, whole, words } from './fields'
@@ -11,6 +13,7 @@ import { ownerOf } from './owner'
 import { Records, records, trash } from './records'
 import { deletionOf, restore } from './removals'
 import { routes } from './routes'
+import { giveOwnIds } from './table'
 import { callerOf, sampleKind, startServer } from './testing'
 import { Turns } from './turns'
 
@@ -201,7 +204,7 @@ test('what is deleted waits in the trash with its parts, and comes back whole', 
   const entry = trash.first(user)
   expect(entry).toMatchObject({ dataType: 'toy', dataTitle: '车' })
   restore(user, entry!.id)
-  expect(toys.get(user, toy)).toEqual(kept)
+  expect(toys.get(user, toy)).toEqual({ ...kept, version: expect.any(Number) }) // it is news to devices
   expect(wheels.find(user, { toyId: toy })).toHaveLength(2)
   expect(trash.count(user)).toBe(0)
 })
@@ -320,6 +323,18 @@ test("a field declared today stands beside yesterday's records", () => {
   expect(toys.get(user, 1)).toMatchObject({ title: '旧', price: 0, isPinned: false, due: null, parts: [] })
   expect(toys.update(user, 1, { isPinned: true }).isPinned).toBe(true)
   expect(toys.first(user)?.isPinned).toBe(true)
+})
+
+test('what stands in older lists gets the ids that apps find, too', () => {
+  const db = new Db(':memory:')
+  const list = [{ title: '米' }, { title: '米', completed: true }]
+  db.run(sql`CREATE TABLE toy (id INTEGER PRIMARY KEY, steps TEXT)`)
+  db.run(sql`INSERT INTO toy (steps) VALUES (${JSON.stringify(list)}), ('[]'), (NULL)`)
+  giveOwnIds('toy', 'steps')(db)
+  const [kept, ...others] = db.all<{ steps: string }>(sql`SELECT steps FROM toy`).map(({ steps }) => steps)
+  expect([JSON.parse(kept!), others]).toEqual([withOwnIds(list), ['[]', null]])
+  expect(JSON.parse(kept!)).toMatchObject(list)
+  expect(new Set(withOwnIds(list).map(step => (step as Fields).id)).size).toBe(2)
 })
 
 test('steps bring an older database to the form of today, each once', () => {

@@ -12,7 +12,7 @@ import { type Declared, kinds, type Reader, type Row } from './kinds'
 import { Listing } from './long'
 import { houseId, type Owner } from './owner'
 import { trashFields } from './removals'
-import { changesSince } from './room'
+import { changesSince, deletedSince } from './room'
 import { type Routes, routes } from './routes'
 import { ownId } from './sent'
 
@@ -48,11 +48,12 @@ export class Records<S extends Shape> extends ForDevices<S> {
    */
   private listToKeep(owner: Owner, asked: Fields) {
     const since = Number(asked.since)
-    const { changes, ...about } = changesSince(owner, this.kind, since, asked.all === true)
+    const { changes, ...count } = changesSince(owner, this.kind, since, asked.all === true)
+    const about = { ...count, ...(since > 0 && { deleted: deletedSince(owner, this.kind, since) }) }
     if (!changes) return new Listing(about, this.answersOf(owner, this.each(owner)))
-    const ids = (isGone: number) => changes.filter(each => each.isGone === isGone).map(({ record }) => record)
-    const changed = this.each(owner, sql`id IN ${ids(0)}`)
-    return new Listing({ ...about, since, gone: ids(1) }, this.answersOf(owner, changed))
+    const ids = (isGone: boolean) => changes.filter(each => !!each.isGone === isGone).map(({ record }) => record)
+    const changed = this.each(owner, sql`id IN ${ids(false)}`)
+    return new Listing({ ...about, since, gone: ids(true) }, this.answersOf(owner, changed))
   }
 
   /** A list as it was asked for: of the owner's records, of all that a reader sees, or of what one of his groups shares. */

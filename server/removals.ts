@@ -7,6 +7,7 @@ import { sql } from './database'
 import { anything, Field, id, type Shape, text } from './fields'
 import { entryWith, hide, kindsWith, show } from './hidden'
 import { kinds, type Removed, type Row } from './kinds'
+import { versionAt } from './newer'
 import type { Owner } from './owner'
 import { missing, refuse } from './refusal'
 import { quoted, tempId } from './rows'
@@ -53,7 +54,9 @@ export function restore(owner: Owner, entry: number) {
   for (const [i, { kind, row }] of (rows as Removed[]).entries()) {
     const whole = opened(owner, row)
     const records = kinds.get(kind)
-    records?.insert(owner, i ? whole : records.placed(owner, whole))
+    const back = { ...whole, version: versionAt(owner, Number(whole.version)) }
+    const id = records?.insert(owner, i ? whole : records.placed(owner, back))
+    if (id && !i) records?.noteThere(owner, id)
   }
   const parts = kindsWith(db, entry)
   for (const kind of parts) kind.tellOfParts(owner, entry, false)

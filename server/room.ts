@@ -145,9 +145,12 @@ export const versionOf = ({ db }: Owner, kinds: readonly string[]) =>
 /** More changes than that aren't told apart: the whole list is sent. */
 const mostChanges = 500
 
+/** How a change says that a record was deleted by itself, or went with its whole. */
+const [deleted, wentAlong] = [1, 2]
+
 /** Notes which parts went with an entry of the trash, or come back with it: no more than it takes to send the whole list. */
 export const noteParts = ({ db, id }: Owner, kind: string, entry: number, isGone: boolean) =>
-  db.run(sql`INSERT OR REPLACE INTO change SELECT ${id}, kind, record, ${new Sql(last)}, ${isGone}
+  db.run(sql`INSERT OR REPLACE INTO change SELECT ${id}, kind, record, ${new Sql(last)}, ${isGone ? wentAlong : 0}
     FROM hidden WHERE entry = ${entry} AND kind = ${kind} LIMIT ${mostChanges + 1}`)
 
 /**
@@ -165,6 +168,22 @@ export function changesSince({ db, id }: Owner, kind: string, since: number, isA
       LIMIT ${mostChanges + 1}`,
   )
   return changes.length > mostChanges ? { version } : { version, changes }
+}
+
+/** So many changes are looked through for deletions. */
+const mostLookedThrough = 5000
+
+/**
+ * What was deleted since a device last heard of a kind, and at which count: it remembers that, should the server lose it.
+ * Parts that went along would go along again.
+ */
+export function deletedSince({ db, id }: Owner, kind: string, since: number): Record<string, number> {
+  const changes = sql`SELECT record, version, isGone FROM change WHERE owner = ${id} AND kind = ${kind}
+    AND version > ${since} ORDER BY version DESC LIMIT ${mostLookedThrough}`
+  const found = db.all<{ record: number; version: number }>(
+    sql`SELECT record, version FROM (${changes}) WHERE isGone = ${deleted}`,
+  )
+  return Object.fromEntries(found.map(({ record, version }) => [record, version]))
 }
 
 /** Whether a record is the user's, or was until he deleted it. */

@@ -1,4 +1,6 @@
 // The table of a kind of records: made at the first start, and brought to today's form at every later one.
+import { withOwnIds } from '#core/merge'
+import { listOf, parseJson } from '#core/value'
 import { type Db, Sql, sql } from './database'
 import { type Counted, tallying } from './figures'
 import { prepareHidden } from './hidden'
@@ -64,6 +66,17 @@ export function prepareTable(db: Db, kind: string, form: Form) {
     countAgain(db, kind, size)
     tally?.countAgain()
   })
+}
+
+/** A step for lists that were kept before their things had ids. */
+export const giveOwnIds = (kind: string, field: string) => (db: Db) => {
+  const [table, column] = [new Sql(`"${kind}"`), new Sql(`"${field}"`)]
+  const ids = db.all<{ id: number }>(sql`SELECT id FROM ${table} WHERE ${column} LIKE '[{%'`)
+  for (const { id } of ids) {
+    const { list } = db.get<{ list: string }>(sql`SELECT ${column} AS list FROM ${table} WHERE id = ${id}`)!
+    const things = JSON.stringify(withOwnIds(listOf(parseJson(list))))
+    db.run(sql`UPDATE ${table} SET ${column} = ${things} WHERE id = ${id}`)
+  }
 }
 
 /** Drops what isn't declared any more, or differently, and makes what is missing; answers whether it made anything. */

@@ -127,6 +127,13 @@ export class Writes<S extends Shape> extends Parts<S> {
     return now
   }
 
+  /** Signs a record's `id`: it was there at this moment, and a deletion that didn't know of that gives way. */
+  noteThere(owner: Owner, id: number) {
+    const signatures = this.signaturesOf(owner, id)
+    const written = sign(owner, signatures, ['id'], versionAt(owner, signatures.id?.[1]))
+    owner.db.run(sql`UPDATE ${this.table} SET written = ${JSON.stringify(written)} WHERE id = ${id}`)
+  }
+
   /** A record of another kind has changed: those here that repeat something of it say the same again. */
   renewCopies(owner: Owner, kind: string, before: Fields, now: Fields) {
     this.copies.renew(owner, kind, before, now)

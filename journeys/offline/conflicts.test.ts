@@ -126,6 +126,54 @@ test('forms that are open on both: each keeps what the other added, and no text 
   expect(other.conflicts('tasks', id)).toMatchObject([{ snapshotData: { title: '买米' } }])
 })
 
+test('a form over a record that was made anew elsewhere keeps its text, under whichever name that stands', async () => {
+  const { user, app, other } = await twoPhones()
+  const startDate = '2026-03-10'
+  const { usePeriodStore } = await import('@/marlo/store/period') // the tablet's: it was opened last
+  const form = (await usePeriodStore().recordPeriod({ startDate, note: '旧' }))!
+  await usePeriodStore().deletePeriodRecord(form.id)
+  await usePeriodStore().recordPeriod({ startDate, note: '新' })
+  await usePeriodStore().updatePeriodRecord({ id: form.id, note: '写了很多', before: form })
+  await Promise.all([app, other].map(each => each.sendAll()))
+  expect(await user.list('period')).toMatchObject([{ remark: '写了很多' }])
+})
+
+test('who ticks what another device renames ticks that, and buys nothing twice', async () => {
+  const { app, other } = await twoPhones()
+  const { id } = (await app.todo().createTask({ title: '买菜', subtasks: [{ title: '鸡蛋' }, { title: '米' }] }))!
+  await Promise.all([app, other].map(each => each.todo().fetchTaskList()))
+  const before = app.todo().findTask(id)!
+  const [eggs, rice] = before.subtasks
+  await app.todo().updateTask({ id, subtasks: [{ ...eggs!, title: '鸡蛋10个' }, rice!], before })
+  await other.todo().updateTask({ id, subtasks: [{ ...eggs!, completed: true }, rice!], before })
+  await app.todo().fetchTaskList()
+  expect(app.todo().findTask(id)!.subtasks).toEqual([{ ...eggs!, title: '鸡蛋10个', completed: true }, rice])
+})
+
+test('what goes out with a refused change leaves what others added meanwhile, and the last text stands in two windows', async () => {
+  const { phone, app, other, travel } = await twoPhones()
+  const { id } = (await app.todo().createTask({ title: '买菜', subtasks: [{ title: '米' }] }))!
+  await Promise.all([app, other].map(each => each.todo().fetchTaskList()))
+  const before = app.todo().findTask(id)!
+  travel(phone, app, 'none')
+  await app.todo().updateTask({ id, title: '买米' })
+  phone.line.fate = call => (call.includes('/update') ? 'is refused' : 'arrives')
+  travel(phone, app, 'wifi')
+  await app.sendAll()
+  phone.line.fate = () => 'arrives'
+  const second = await phone.openWindow()
+  await second.todo().fetchTaskList()
+  expect(second.todo().findTask(id)).toMatchObject({ title: '买米', syncState: 'refused' })
+
+  await other.todo().updateTask({ id, subtasks: [...before.subtasks, { title: '油' }], before })
+  await app.queueManager.retryAllFailed()
+  await second.todo().updateTask({ id, title: '买面', subtasks: [...before.subtasks, { title: '盐' }], before })
+  await second.sendAll()
+  await other.todo().fetchTaskList()
+  const steps = ['米', '油', '盐'].map(title => expect.objectContaining({ title }))
+  expect(other.todo().findTask(id)).toMatchObject({ title: '买面', subtasks: expect.arrayContaining(steps) })
+})
+
 test.each(['the day first', 'the hour first'])(
   'day, hour and reminder are three things, whoever changes which: %s',
   async order => {

@@ -1,5 +1,5 @@
 // The operator puts the server back from a copy: what came between is on phones alone, and comes back from there.
-import { appendFileSync, rmSync } from 'node:fs'
+import { appendFileSync, cpSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fieldsOf, rowsOf } from '#core/value'
@@ -75,6 +75,74 @@ test('what is done to a record that the server has lost comes after it', async (
   expect(later.queue().totalCount).toBe(0)
   expect(await user.tasks()).toEqual([])
   expect(await user.ask('GET /tallora/trash')).toMatchObject([{ dataTitle: '买菜' }])
+})
+
+/** The operator keeps the server's folder as it is, or starts it from such a copy. */
+const keepAs = (name: string) => whileStopped(dataDir => cpSync(dataDir, `${dataDir}-${name}`, { recursive: true }))
+const startFrom = (name: string) =>
+  whileStopped(dataDir => {
+    rmSync(dataDir, { recursive: true })
+    cpSync(`${dataDir}-${name}`, dataDir, { recursive: true })
+  })
+const titlesOf = (records: readonly { title: string }[]) => records.map(({ title }) => title).sort()
+
+test('what was deleted since the copy goes again, on whichever device, unless it was brought back since', async () => {
+  const { user, phone, app } = await beginDay()
+  const tablet = await device('tablet')
+  const other = await tablet.open()
+  other.signIn(await user.signIn())
+  const [here, there, kept] = await Promise.all(['船', '灯', '海'].map(title => app.memos().createMemo({ title })))
+  await other.memos().fetchMemoList()
+  await makeCopy()
+  await app.memos().deleteMemo(here!.id)
+  await other.memos().deleteMemo(there!.id)
+  await app.memos().fetchMemoList()
+  const later = await phone.open()
+  await putBack()
+  expect(titlesOf(await user.list('memo'))).toEqual(['海', '灯', '船'].sort())
+  await later.memos().fetchMemoList()
+  await later.sendAll()
+  expect(await user.list('memo')).toMatchObject([{ id: kept!.id }])
+  expect(later.queue().totalCount).toBe(0)
+
+  const [entry] = rowsOf(await user.ask('GET /tallora/trash')).map(fieldsOf)
+  await user.ask(`POST /tallora/trash/restore/${entry!.id}`)
+  await other.memos().fetchMemoList()
+  await other.sendAll()
+  expect(titlesOf(await user.list('memo'))).toEqual(titlesOf([kept!, { title: String(entry!.dataTitle) }]))
+})
+
+test('what was brought back stays, though the server was started twice without a write in between', async () => {
+  const { user, app } = await beginDay()
+  const { id } = (await app.memos().createMemo({ title: '船' }))!
+  await app.memos().fetchMemoList()
+  await app.memos().deleteMemo(id)
+  await app.sendAll()
+  for (let start = 0; start < 2; start++) {
+    await whileStopped(() => {})
+    if (!start) await app.memos().fetchMemoList()
+  }
+  const [entry] = rowsOf(await user.ask('GET /tallora/trash')).map(fieldsOf)
+  await user.ask(`POST /tallora/trash/restore/${entry!.id}`)
+  await app.memos().fetchMemoList()
+  await app.sendAll()
+  expect(titlesOf(await user.list('memo'))).toEqual(['船'])
+})
+
+test('what others have written since a copy stays when that was tried, and the original put back', async () => {
+  const { user, app } = await beginDay()
+  await keepAs('yesterday')
+  const other = await (await device('tablet')).open()
+  other.signIn(await user.signIn())
+  await app.memos().fetchMemoList()
+  await other.memos().createMemo({ title: '灯' })
+  await keepAs('today')
+  for (const state of ['yesterday', 'today']) {
+    await startFrom(state)
+    await app.memos().fetchMemoList()
+  }
+  await app.sendAll()
+  expect(titlesOf(await user.list('memo'))).toEqual(['灯'])
 })
 
 test('what is a part of something that the server has lost waits until that is back', async () => {

@@ -335,6 +335,24 @@ test('what was refused goes out as it is once its user has done what the server 
   expect(titles(await user.tasks())).toEqual(['写信'])
 })
 
+test('the newest text stands, though the clock of the phone was put back before it was written', async () => {
+  const user = await person()
+  const first = await open()
+  first.signIn(await user.signIn())
+  const { id } = (await first.todo().createTask({ title: '写信' }))!
+  await first.todo().fetchTaskList()
+  await first.todo().updateTask({ id, title: '给妈妈写信' })
+  await first.queueManager.processQueue()
+
+  line.network = 'none'
+  const later = await open()
+  storage.set('tallora_clock_offset', -7_200_000)
+  await later.todo().updateTask({ id, title: '给爸妈写信' })
+  line.network = 'wifi'
+  await later.sendAll()
+  expect(titles(await user.tasks())).toEqual(['给爸妈写信'])
+})
+
 test('a change of a kind that nobody declared is refused, and holds up no other', async () => {
   const user = await person()
   const app = await open()

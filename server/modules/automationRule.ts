@@ -6,6 +6,7 @@ import type { Owner } from '../owner'
 import { records } from '../records'
 import { Refusal, refuse } from '../refusal'
 import { type Call, routes } from '../routes'
+import { giveOwnIds } from '../table'
 
 const mostActions = 20
 /** JSON, as the app writes it. What an action would refuse each time is refused here: a task with too long a title. */
@@ -35,7 +36,7 @@ const rules = records(
     lastTriggered: dateTime.locked,
     triggerCount: whole.locked,
   },
-  { backup: '自动化规则', most: 200 },
+  { backup: '自动化规则', most: 200, steps: [giveOwnIds('automationRule', 'actions')] },
 )
 
 type Working = Pick<Call<object, object, false>, 'user' | 'part' | 'steps'>

@@ -170,7 +170,7 @@ test('an invite is for one person: it has a code of its own for a week, and its 
 test('others tick a task and its steps, and change nothing else there; what they did isn’t its maker’s work', async () => {
   const { id: familyId, people } = await groupOf('family', ['OWNER', 'MEMBER', 'MEMBER'])
   const [maker, member] = people as [Person, Person]
-  const step = (title: string, completed = false) => ({ title, completed, reminderTime: null })
+  const step = (title: string, completed = false) => ({ id: title, title, completed, reminderTime: null })
   const subtasks = [step('牛奶'), step('鸡蛋')]
   const { data: id } = await maker<number>('POST /tallora/task/create', { title: '买菜', familyId, subtasks })
   const told = async () => (await maker<Fields>(`GET /tallora/task/detail?id=${id}`)).data
@@ -186,6 +186,11 @@ test('others tick a task and its steps, and change nothing else there; what they
   expect(await write(member, [step('牛奶', true), step('鸡'), step('糖')])).toEqual([0, ticked])
   // he had another list before him than there was, and says so
   expect(await write(member, [step('盐', true)], [step('盐')])).toEqual([0, ticked])
+  // it was renamed meanwhile
+  const renamed = { ...step('鸡蛋'), title: '鸡蛋10个' }
+  await write(maker, [step('牛奶', true), renamed], ticked)
+  const both = [step('牛奶', true), { ...renamed, completed: true }]
+  expect(await write(member, [step('牛奶', true), step('鸡蛋', true)], ticked)).toEqual([0, both])
 
   await member(`PUT /tallora/task/status?id=${id}&status=2`)
   const done = async () => (await maker<Fields>('GET /tallora/insights/productivity')).data.completedTasks

@@ -18,6 +18,7 @@ import { refuse } from '../refusal'
 import { heardAt, mostNotices, reminds } from '../reminders'
 import { asGuest } from '../room'
 import { routes } from '../routes'
+import { giveOwnIds } from '../table'
 import { notice } from './notification'
 import { courses } from './schedule'
 
@@ -81,6 +82,7 @@ export const tasks = records(
         db.run(sql`UPDATE task SET reminderLead = round((julianday(${due}) - julianday(reminderTime)) * 1440)
           WHERE dueDate > '' AND reminderTime > ''`)
       },
+      giveOwnIds('task', 'subtasks'),
     ],
     derive(user, told, before) {
       const reminder = keptReminder(told, before)

@@ -3,12 +3,14 @@ import { fieldsOf } from '#core/value'
 import { Field, id } from '../fields'
 import { records } from '../records'
 import { routes } from '../routes'
+import { giveOwnIds } from '../table'
 import { tasks } from './task'
 
 const templates = records('taskTemplate', taskPlan, {
   backup: '事项模板',
   most: 1000,
   search: { title: ['title'] },
+  steps: [giveOwnIds('taskTemplate', 'subtasks')],
 })
 
 /** The template, and what is to be different about the new task. */

@@ -11,6 +11,9 @@ import { type Entry, kept } from '@/phone/kept'
 import { isFull, tellFull } from './keep'
 import { takeOver } from './old-storage'
 
+/** Which records were deleted, here or elsewhere, and at which count of changes the server told so. */
+export type Deletions = Readonly<Record<string, number>>
+
 /** A list as the server told it. */
 export interface Copy {
   records: readonly unknown[]
@@ -18,6 +21,8 @@ export interface Copy {
   version: number
   /** The ids of those that it told of before, and no longer: they are still being written to here. */
   untold?: readonly string[]
+  /** Those of the last weeks. */
+  deleted?: Deletions
   /** Of a long one, what the start page's first script finds. */
   beginning?: object | undefined
 }
@@ -87,8 +92,9 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
     parts = names.map(name => ({ name, records: listOf(found.get(partAt + name)) }))
     version = toNumber(fieldsOf(head).version)
     const untold = listOf(fieldsOf(head).untold).map(String)
+    const { deleted } = fieldsOf(head) as Partial<Copy>
     whole = parts.flatMap(({ records }) => records)
-    return { records: whole, version, ...(untold.length && { untold }) }
+    return { records: whole, version, ...(untold.length && { untold }), ...(deleted && { deleted }) }
   }
 
   /** What has to be written where `head` stands now. A newer list that another window has written meanwhile stays. */
@@ -100,8 +106,8 @@ export function deviceCopy(key: string, state: () => (Copy & { needless?: Set<st
     const old = new Set(listOf(head.parts).map(String))
     for (const { name, records } of parts) if (!old.delete(name)) yield [partAt + name, records]
     for (const name of old) yield [partAt + name, undefined]
-    const { untold, beginning } = copy
-    yield [headAt, { version, writtenAt: Date.now(), parts: parts.map(({ name }) => name), untold, beginning }]
+    const { untold, deleted, beginning } = copy
+    yield [headAt, { version, writtenAt: Date.now(), parts: parts.map(({ name }) => name), untold, deleted, beginning }]
   }
   async function write() {
     // another window let someone else in, or this user out: nothing of what was here is left behind

@@ -17,7 +17,7 @@ import type { CallOptions } from '@/marlo/request'
 import type { Kind } from './kinds'
 import { type OpenedList, recordsIn } from './list-opened'
 import type { ShownList } from './list-shown'
-import { giveBack } from './lost'
+import { deletedBy, giveBack } from './lost'
 import * as outbox from './outbox'
 import { dropLearntBefore } from './taken'
 import { tellReplaced } from './versions'
@@ -33,7 +33,7 @@ interface Before {
 export function fetchedList<Clean extends { id: Id }>(
   { dataType, calls }: Kind<Clean>,
   { told, isBeginning, query, isWhole, learnt, waiting, order, onServer, clean, list }: ShownList<Clean>,
-  { version, untold, isKnown, replace, prepare, needless, save, open }: OpenedList<Clean>,
+  { version, untold, deleted, rememberDeleted, isKnown, replace, prepare, needless, save, open }: OpenedList<Clean>,
   isLeft: () => boolean,
 ) {
   type Item = Clean & SyncState
@@ -143,10 +143,12 @@ export function fetchedList<Clean extends { id: Id }>(
     while (isOk(reply) && lostBy(reply).length) {
       await caughtUp
       if (isLeft()) break
-      const held = { records: told.value, version: version() }
-      const given = await giveBack(dataType, lostBy(reply), held, rowsOf(reply.data).map(fieldsOf))
+      const held = { records: told.value, version: version(), deleted: deleted() }
+      const rows = rowsOf(reply.data).map(fieldsOf)
+      const given = await giveBack(dataType, lostBy(reply), held, rows)
       if (given === undefined) return undefined
       if (!given) break
+      rememberDeleted(deletedBy(reply, rows, deleted()))
       reply = await calls.list({ since: fieldsOf(reply).version, all: true }, how)
     }
     return reply
@@ -157,6 +159,7 @@ export function fetchedList<Clean extends { id: Id }>(
     answers++
     tellReplaced(dataType, rows, before.onServer)
     const { since, gone, version: count } = fieldsOf(reply)
+    rememberDeleted(deletedBy(reply, rows, deleted()))
     setRecords(since === undefined ? rows : withChanged(before.told, rows, listOf(gone)), toNumber(count))
     for (const key of dropLearntBefore(dataType, before.askedAt)) needless.add(key)
   }

@@ -4,7 +4,7 @@ import { type Fields, fieldsOf, type Id, isRecord } from '#core/value'
 import { signedInUser } from '@/marlo/session/session'
 import { drawn } from '@/phone/drawn'
 import { inSlices } from '@/phone/slices'
-import { deviceCopy } from './copies'
+import { type Deletions, deviceCopy } from './copies'
 import type { Beginning, Kind } from './kinds'
 import type { ShownList } from './list-shown'
 import * as outbox from './outbox'
@@ -24,6 +24,8 @@ export function openedList<Clean extends { id: Id }>(
   let version = 0
   /** The ids of records that the server no longer tells of: they stay while they are being written to here. */
   let untold: ReadonlySet<string> = new Set()
+  /** Should the server lose these deletions, the device gives them back. */
+  let deleted: Deletions = {}
   /** The device held it, or the server has told it: from here on it may be said how many there are. */
   const isKnown = ref(false)
   function replace(rows: readonly Fields[], upTo: number, stillWritten: Iterable<string> = []) {
@@ -61,7 +63,7 @@ export function openedList<Clean extends { id: Id }>(
   const copy = deviceCopy(kind.cacheKey ?? `tallora-${kind.dataType}-cache`, () => {
     if (!isOpen || !isWhole()) return
     const rows = told.value
-    return { records: rows, version, untold: [...untold], needless, beginning: beginningOf(rows) }
+    return { records: rows, version, untold: [...untold], deleted, needless, beginning: beginningOf(rows) }
   })
   async function readCopy() {
     if (kind.early) {
@@ -73,6 +75,7 @@ export function openedList<Clean extends { id: Id }>(
     await prepare(rows)
     if (isLeft() || isOpen) return
     // the server may have been faster
+    deleted = found?.deleted ?? {}
     if (found && !isKnown.value) replace(rows, found.version, found.untold)
     else if (!isKnown.value) told.value = (kind.firsts ?? []).map(fieldsOf)
     isOpen = true
@@ -100,12 +103,17 @@ export function openedList<Clean extends { id: Id }>(
 
   function close() {
     setTold([])
+    deleted = {}
     isOpen = isKnown.value = false
   }
 
   return {
     version: () => version,
     untold: () => untold,
+    deleted: () => deleted,
+    rememberDeleted(now: Deletions) {
+      deleted = now
+    },
     isKnown,
     replace,
     prepare,

@@ -1,14 +1,13 @@
 // The server was put back from an older copy: what it had told since then is on devices alone.
 import { type DataType, type Gap, isWithin } from '#core/change'
-import { type Fields, fieldsOf, type Id, listOf, toNumber } from '#core/value'
+import { type Envelope, type Fields, fieldsOf, type Id, listOf, toNumber } from '#core/value'
 import { SyncApi } from '@/marlo/api/tallora/sync'
-import type { Copy } from './copies'
+import type { Copy, Deletions } from './copies'
 import { isAnswered } from './delivery'
 import { kinds } from './kinds'
 import * as outbox from './outbox'
 import { sendAgain } from './taken'
 import { madeAnew } from './verdicts'
-import { write } from './write'
 
 /** So many records go in one call. */
 const atOnce = 50
@@ -29,18 +28,39 @@ export async function giveBack(dataType: DataType, gaps: readonly Gap[], held: C
     if (!isAnswered(reply)) return undefined
     refused.push(...(reply.code === 0 ? listOf(fieldsOf(reply.data).refused) : some.map(({ id }) => id)))
   }
-  if (isLost(held.version)) deleteAgain(dataType, held, now)
+  deleteAgain(dataType, held.deleted ?? {}, isLost, now)
   sendAgain(dataType)
   writeAnew(dataType, refused)
   return lost.length
 }
 
-/** What had been deleted is back on the server, too: it is older than the list here, and missing in that. */
-function deleteAgain(dataType: DataType, held: Copy, now: readonly Fields[]) {
-  const here = new Set(held.records.map(record => String(fieldsOf(record).id)))
-  for (const { id, version } of now)
-    if (!here.has(String(id)) && toNumber(version) < held.version)
-      void write({ dataType, operation: 'delete', data: { id }, seen: toNumber(version) })
+/** So long a device remembers what was deleted, in milliseconds: as counts of changes are. */
+const memory = 30 * 86_400_000
+/** The deletions that the device remembers once it has heard this answer. What the server tells of is there again. */
+export function deletedBy(reply: Envelope, rows: readonly Fields[], before: Deletions): Deletions {
+  const { version, deleted } = fieldsOf(reply)
+  const there = new Set(rows.map(({ id }) => String(id)))
+  const all = Object.entries({ ...before, ...(fieldsOf(deleted) as Deletions) })
+  return Object.fromEntries(all.filter(([id, count]) => !there.has(id) && count > toNumber(version) - memory))
+}
+
+/**
+ * Deletions that the server has lost go out again, as old as they are: they knew all that had been written until then, and
+ * nothing of what was brought back since.
+ */
+function deleteAgain(
+  dataType: DataType,
+  deleted: Deletions,
+  isLost: (count: number) => boolean,
+  now: readonly Fields[],
+) {
+  const again = now.flatMap(({ id }) => {
+    const count = deleted[String(id)]
+    if (!count || !isLost(count)) return []
+    const deletion = { dataType, operation: 'delete', data: { id }, isAgain: true } as const
+    return outbox.build({ ...deletion, timestamp: count, seen: count })
+  })
+  if (again.length) void outbox.putBack(again, [])
 }
 
 /** What wasn't taken becomes a write like any other: it stays here with its text and the reason, if that is refused too. */

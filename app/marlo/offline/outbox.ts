@@ -39,6 +39,8 @@ let owner: Id | undefined
 export const keyOf = ({ userId, id }: QueuedChange) => outboxKeys(userId ?? '')[0] + id
 export const learntKey = ({ id }: Learnt) => outboxKeys(owner ?? '')[1] + id
 
+/** When the last change was made, also one that the server has by now, and that no list has told of yet. */
+let lastTime = 0
 let lastMoment = 0
 /** Tells what came before what: a list holds all that was learnt before it was asked for. */
 export const moment = () => {
@@ -107,6 +109,7 @@ async function read(user: Id) {
   if (user !== owner) return
   const learnt = [...found].flatMap(([key, value]) => (key.startsWith('news:') ? (value as Learnt) : []))
   lastMoment = Math.max(lastMoment, ...learnt.map(({ at }) => at))
+  lastTime = Math.max(lastTime, ...learnt.map(({ sent }) => sent?.timestamp ?? 0))
   become({ learnt: [...learnt, ...now.learnt].sort((a, b) => a.at - b.at) })
   takeUp(found)
 }
@@ -151,7 +154,6 @@ async function compare() {
   if (found) takeUp(found)
 }
 
-let lastTime = 0
 /** Makes a change whole. It is later than all before it, even if the device's clock was put back in between. */
 export function build(change: Change & Partial<QueuedChange>): QueuedChange {
   const before = Math.max(lastTime, now.changes.at(-1)?.timestamp ?? 0)

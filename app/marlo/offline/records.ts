@@ -4,7 +4,17 @@ import { computed, ref } from 'vue'
 import { type Change, isTempId, type Layer, recordOf, type SyncState, verdict } from '#core/change'
 import { declaredKinds } from '#core/kinds'
 import { isOwn } from '#core/rights'
-import { type Draft, type Fields, fieldsOf, groupBy, type Id, isRecord, sameId, toNumber } from '#core/value'
+import {
+  type Draft,
+  type Fields,
+  fieldsOf,
+  groupBy,
+  type Id,
+  isRecord,
+  sameId,
+  settleNames,
+  toNumber,
+} from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import type { CallOptions } from '@/marlo/request'
 import { type Kind, type KnownKind, kinds } from './kinds'
@@ -116,7 +126,8 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   /** One that the list no longer has: deleted while its form was open, say, or brought back from the history. */
   function updateUnlisted(input: Fields & { id: Id }, atOpening?: object, former?: Fields) {
     const gone = atOpening ?? former
-    const added = gone && one && addToFirst(madeOf(kind, { ...gone, ...input }))
+    const now = gone && settleNames({ ...gone, ...input }, { ...gone }, kind.names)
+    const added = now && one && addToFirst(madeOf(kind, now))
     if (added) return added // another one had taken its place
     const known = atOpening && { ...atOpening, id: input.id }
     const own: Fields | undefined = atOpening && isOwn(atOpening) ? { ...atOpening } : former

@@ -149,19 +149,26 @@ function joinRefused(change: QueuedChange) {
   // who deletes a record no longer wants what was refused, and who writes to it no longer wants it deleted
   const isDropped = change.operation === 'delete' || refused.operation === 'delete'
   const isDone = isUnmade || !isDropped // else the server has the record, and has to hear of this change
-  const edited = outbox.edit(
-    each => joined.includes(each),
-    each => (each === refused && !isDropped ? asOne(refused, joined, change) : undefined),
-    isDone ? takeDrafts(change) : [],
-  )
-  return isDone && edited
+  const others = outbox.edited(each => (joined.includes(each) ? undefined : each))
+  outbox.become({ changes: others.changes })
+  const again = isDropped ? [] : [asOne(refused, [...joined, change])]
+  const written = outbox.putBack(again, [...others.entries, ...(isDone ? takeDrafts(change) : [])])
+  return isDone && written
 }
-/** The refused change with all that was done since: it waits again. */
-function asOne(refused: QueuedChange, joined: readonly QueuedChange[], last: QueuedChange): QueuedChange {
-  const { id, ...data } = Object.assign({}, ...joined.map(each => each.data), last.data)
-  const again = { ...refused, status: 'pending', attempts: 0, error: null } as const
+/**
+ * The refused change with all that was done since: it waits again. Another window may be sending the old one at this moment,
+ * so this is a change of its own.
+ */
+function asOne(refused: QueuedChange, all: readonly QueuedChange[]): QueuedChange {
+  const last = all.at(-1)!
+  const { id, ...data } = Object.assign({}, ...all.map(each => each.data))
+  const again = { ...refused, id: last.id, status: 'pending', attempts: 0, error: null } as const
   // a record keeps its place among the others that were made, and before what is done to it
-  return refused.operation === 'create'
-    ? { ...again, data }
-    : { ...again, data: { ...data, id }, timestamp: last.timestamp }
+  if (refused.operation === 'create') return { ...again, data }
+  // the server has heard of none of them: it knows what stood in a field before the first
+  const before = Object.keys(data).flatMap(name => {
+    const first = all.find(each => name in each.data)?.before ?? {}
+    return name in first ? [[name, first[name]]] : []
+  })
+  return { ...again, data: { ...data, id }, before: Object.fromEntries(before), timestamp: last.timestamp }
 }

@@ -9,7 +9,7 @@ vi.spyOn(console, 'info').mockReturnValue()
 vi.spyOn(console, 'warn').mockReturnValue()
 
 const envelope = (code: number, data: unknown = null): Envelope => ({ code, msg: '', data })
-const createTask = { type: 'create_task', config: { title: '复盘' } }
+const createTask = { id: 'action_1', type: 'create_task', config: { title: '复盘' } }
 const rules = [
   { id: 1, trigger: 'task_created', triggerCount: 3, actions: '{' },
   { id: 2, trigger: 'task_created', actions: JSON.stringify([createTask]) },
