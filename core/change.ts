@@ -46,6 +46,8 @@ export interface QueuedChange extends Change {
   seen?: number
   /** Of a deletion: the fields in which he had an older one before him, under a text of his own that hid the rest. */
   seenFields?: Record<string, string>
+  /** Of a deletion: up to which count the device had heard of the kinds that are parts of the record. */
+  seenParts?: Record<string, string>
   deviceId: string
   /** `syncing` is on its first way to the server; later tries are made while it is `pending`. */
   status: ChangeStatus
@@ -95,6 +97,8 @@ export const verdict = {
   gone: 410,
   /** A text for a record that is in no trash either: it has to become a record of its own. */
   homeless: 412,
+  /** A part of something that was removed for good: that has to be made anew before it. */
+  wholeless: 424,
   /** A deletion that didn't know of a text, or a second check-in on one day: nothing is done, the device reads anew. */
   unread: 409,
   /** Somebody else's record, at which the user may only look. */
@@ -272,7 +276,8 @@ export function layChanges(records: readonly Fields[], layers: readonly Layer[],
 }
 
 const formerOf = ({ former }: Layer, id: string) => former && { ...former, id: Number(id) || id }
-const bringsBack = ({ operation, isEvent, data, before = {} }: Layer, { isByHand }: Overlay) =>
+/** Whether somebody wrote in a record, or only ticked or moved it: by a text it comes back. */
+export const bringsBack = ({ operation, isEvent, data, before = {} }: Layer, { isByHand }: Overlay) =>
   operation === 'update' &&
   !isEvent &&
   Object.entries(data).some(

@@ -34,6 +34,8 @@ export interface DeclaredKind {
    * no network.
    */
   sharedIn?: readonly GroupType[]
+  /** What one says that another was to make, and that is made by itself: a task that follows no other repeats no more. */
+  alone?: Fields
   /** What people write in it by hand, beside the texts that have limits (limits.ts): that brings a deleted one back. */
   byHand?: readonly string[]
   /**
@@ -85,6 +87,13 @@ export const syncedKinds: Readonly<Record<string, string>> = Object.fromEntries(
 export const kindsNamedBy = (kind: string) => Object.values(declaredKinds.get(kind)?.names ?? {})
 /** The kinds whose records name those of this one. */
 export const kindsNaming = (kind: string) => [...declaredKinds.keys()].filter(each => kindsNamedBy(each).includes(kind))
+
+/** The kinds whose records go with one of this kind: its parts, and theirs. */
+export function partsOf(kind: string, found = new Set<string>()) {
+  for (const [part, { names = {}, partOf = [] }] of declaredKinds)
+    if (!found.has(part) && partOf.some(name => names[name] === kind)) partsOf(part, found.add(part))
+  return [...found]
+}
 
 /** What the trash knows a kind by. */
 export const trashCodeOf = (kind: string) => declaredKinds.get(kind)?.trash ?? kind

@@ -59,8 +59,9 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
     const isLate = madeAt < house.at && madeAt > house.at - 366 * day
     const seen = headers['seen-version'] === undefined ? undefined : Number(headers['seen-version'])
     const seenFields = new URLSearchParams(String(headers['seen-fields'] ?? ''))
+    const seenParts = new URLSearchParams(String(headers['seen-parts'] ?? ''))
     const window = String(headers['window-id'] ?? '')
-    const device = { id: String(headers['device-id'] ?? ''), window, at: house.at, seen, seenFields }
+    const device = { id: String(headers['device-id'] ?? ''), window, at: house.at, seen, seenFields, seenParts }
     const onDevice = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
     const author = route.valued ? user : onDevice
     // what an open call answers may be a session, and that is never kept

@@ -1,21 +1,24 @@
 // What people's devices ask for. They write late, twice and several at once, keep copies, and may ask for a record that
 // another one shares.
 import { isEdit, isTempId, verdict } from '#core/change'
+import { calledAs } from '#core/kinds'
 import { ticked } from '#core/merge'
 import { type Fields, type Id, isEqual } from '#core/value'
 import { sql } from './database'
 import type { Shape, Values } from './fields'
-import { kinds, type Row } from './kinds'
-import { isNewer, isUnread, type Signature, type Signatures, weigh } from './newer'
+import { type Deletion, kinds, type Row } from './kinds'
+import { isNewer, isUnread, weigh } from './newer'
 import { isFromGap } from './numbers'
+import { noteOtherwise } from './otherwise'
 import type { Owner } from './owner'
-import { missing, refuse } from './refusal'
-import { Removals, restore } from './removals'
+import { missing, Refusal, refuse } from './refusal'
+import { deleteAgain, Removals, stillMeant } from './removals'
 import { asGuest } from './room'
 import { join, quoted } from './rows'
 import { type Sent, sentOf, withIds } from './sent'
 
 const day = 86_400_000
+const keptForYou = '另一台设备刚改过它，已为你保留'
 /** What one sees and may not change. */
 const forbidden = ['没有权限', verdict.forbidden] as const
 
@@ -46,11 +49,10 @@ export class ForDevices<S extends Shape> extends Removals<S> {
     return this.first(owner, join(alike, ' AND '))?.id
   }
 
-  /** The id that a record had before the database was put back from a copy: it can have that again, if it is free. */
-  lostId({ db }: Owner, name: unknown): number | undefined {
+  /** The id that a record had before it was lost, or removed for good: it can have that again, if it is free. */
+  lostId(owner: Owner, name: unknown): number | undefined {
     const id = Number(name)
-    const isFree = id > 0 && isFromGap(db, id, this.kind) && !db.get(sql`SELECT 1 FROM ${this.table} WHERE id = ${id}`)
-    return isFree ? id : undefined
+    return id > 0 && this.isFree(owner, id) && this.wasHere(owner, id) ? id : undefined
   }
 
   /** The record that has got such an id again, through another device perhaps. */
@@ -67,32 +69,38 @@ export class ForDevices<S extends Shape> extends Removals<S> {
 
   // Of two writes the newer one counts
 
-  /**
-   * Brings back a deleted record in which somebody wrote a text, and answers whether it stays: not if that text had been
-   * overwritten before the deletion.
-   */
-  private bringBack(owner: Owner, id: number, values: Fields, before: Fields) {
-    // a step that was only ticked is no text
+  /** What somebody wrote himself of this: a step that was only ticked is no text. */
+  private textsIn(values: Fields, before: Fields) {
     const isText = (name: string) =>
       this.fields[name]?.isByHand && (!(name in before) || isEdit(before, { [name]: values[name] }))
-    const texts = Object.keys(values).filter(isText)
+    return Object.keys(values).filter(isText)
+  }
+
+  /**
+   * Brings back a deleted record in which somebody wrote a text, or the whole with which it went. Answers what stays deleted
+   * all the same, with that text in it: where it had been overwritten before, or where he had deleted the whole himself.
+   */
+  private bringBack(owner: Owner, id: number, texts: string[]): Deletion[] {
     if (!texts.length) refuse(missing, verdict.gone)
-    const { entry, row } = this.deleted(owner, 'recordId', id) ?? refuse(missing, verdict.homeless)
-    const { written: signatures = {} } = row as { written?: Signatures }
-    restore(owner, entry)
-    return texts.some(name => this.fields[name]?.merge || isNewer(owner, signatures[name]))
+    const deletions = this.reopen(owner, id) ?? refuse(missing, verdict.homeless)
+    const signatures = this.signaturesOf(owner, id)
+    if (!texts.some(name => this.fields[name]?.merge || isNewer(owner, signatures[name]))) return deletions
+    return stillMeant(owner, deletions)
   }
 
   /** Writes what is newer than what stands there, and answers whether the record is there afterwards. */
   private writeNewer(owner: Owner, id: number, sent: Sent<S>) {
     const { before = {}, ...values } = withIds(owner, this.fields, sent)
-    const stays = !!this.first(owner, sql`id = ${id}`) || this.bringBack(owner, id, values, before)
+    const texts = this.textsIn(values, before)
+    const itsOwn = this.first(owner, sql`id = ${id}`) ? [] : this.bringBack(owner, id, texts)
+    // it may have been moved, too, into something that is deleted by now
+    const wholes = texts.length ? stillMeant(owner, this.reopenWholes(owner, values, true)) : []
+    const deletions = [...wholes, ...itsOwn]
     const [row, signatures] = [this.get(owner, id), this.signaturesOf(owner, id)]
     const { standing, replaced } = weigh(owner, this.fields, row, signatures, values, before)
     this.update(owner, id, standing as Partial<Values<S>>, replaced)
-    // the overwritten text goes to the trash with its record, where it can be read
-    if (!stays) this.throwAway(owner, id)
-    return stays
+    deleteAgain(owner, deletions)
+    return !deletions.length
   }
 
   /**
@@ -107,6 +115,18 @@ export class ForDevices<S extends Shape> extends Removals<S> {
     if (said.every(([name, value]) => isEqual(value, present[name]))) return
     const before = Object.fromEntries(said.map(([name]) => [name, '']))
     this.writeNewer(owner, id, { ...Object.fromEntries(said), before } as Sent<S>)
+  }
+
+  /** Whether another device wrote a text in a record, or in a part of it, that this one hasn't heard of. */
+  private isUnread(owner: Owner, id: number): boolean {
+    const { seen, seenFields, seenParts } = owner.device ?? {}
+    if (seen === undefined || !this.holdsTexts) return false
+    let isIt = this.hasUnread(owner, [id], field => Number(seenFields?.get(field) ?? seen))
+    this.takeParts(owner, [id], (kind, ids) => {
+      const upTo = seenParts?.get(kind)
+      isIt ||= Boolean(upTo) && kinds.get(kind)!.hasUnread(owner, ids, () => Number(upTo))
+    })
+    return isIt
   }
 
   // What others share
@@ -156,9 +176,11 @@ export class ForDevices<S extends Shape> extends Removals<S> {
         this.writeInto(user, id, record, true, deleted.row)
         return id
       }
-      for (const name of this.wholes)
-        if (record[name]) kinds.get(this.fields[name]!.parent!)?.recall(user, Number(record[name]), true)
-      return this.create(user, record as Sent<S>, this.lostId(user, record.id))
+      const meant = stillMeant(user, this.reopenWholes(user, record, true))
+      if (meant.length && !this.options.offline) refuse(missing, verdict.gone)
+      const id = this.create(user, record as Sent<S>, this.lostId(user, record.id))
+      deleteAgain(user, meant) // it goes with what he had deleted himself
+      return id
     },
 
     /** For what happens to a record and counts by itself, a check-in say: it brings a deleted one back. */
@@ -179,16 +201,18 @@ export class ForDevices<S extends Shape> extends Removals<S> {
         : this.writeNewer(user, id, sent)
     },
 
-    /** It gives way to a text that the device doesn't know of, and where the record was brought back since. */
+    /** It gives way to a text that the device doesn't know of, also in a part, and where the record was brought back since. */
     remove: (user: Owner, name: Id): true => {
-      const { id, sharedAs } = this.device.get(user, name)
+      const { sharedAs, ...row } = this.device.get(user, name)
       if (sharedAs) refuse(...forbidden)
-      const signatures = this.signaturesOf(user, id)
-      const isText = ([name, last]: [string, Signature]) => this.fields[name]?.isByHand && isUnread(user, name, last)
-      const { id: back } = signatures
+      const { id: back } = this.signaturesOf(user, row.id)
       const isBack = back && isUnread(user, 'id', back) && !isNewer(user, back)
-      if (isBack || Object.entries(signatures).some(isText)) refuse('另一台设备刚改过它，已为你保留', verdict.unread)
-      return this.holdsTexts ? this.throwAway(user, id) : this.remove(user, id)
+      if (isBack || this.isUnread(user, row.id)) {
+        const title = (this.options.encrypted ?? this.titleOf(row)) || calledAs(this.kind).label
+        noteOtherwise(user, row.id, `“${title}”没有删除`, keptForYou)
+        throw new Refusal(keptForYou, verdict.unread, true, { title })
+      }
+      return this.holdsTexts ? this.throwAway(user, row.id) : this.remove(user, row.id)
     },
   }
 }

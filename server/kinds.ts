@@ -154,6 +154,18 @@ export interface Removed {
   row: Fields
 }
 
+/** What the trash keeps of it. */
+export interface Deletion {
+  id: number
+  dataType: Id
+  recordId: number
+  /** Which one deleted it, and when. */
+  device: string
+  deletedAt: number
+  /** The record, as it was. */
+  rows: unknown
+}
+
 /** Any kind, whatever its fields. */
 export interface AnyRecords {
   readonly kind: string
@@ -191,9 +203,14 @@ export interface AnyRecords {
   insert(owner: Owner, row: Fields): number
   placed(owner: Owner, row: Fields): Fields
   lastKnown(owner: Owner, id: Id): Fields | undefined
-  recall(owner: Owner, id: number, isForPart?: boolean): void
+  recall(owner: Owner, id: number): void
+  reopen(owner: Owner, id: number): Deletion[] | undefined
+  reopenWholes(owner: Owner, row: Fields): Deletion[]
+  wasHere(owner: Owner, id: number): boolean
+  throwAway(owner: Owner, id: number, by?: Pick<Deletion, 'device' | 'deletedAt'>): true
   signaturesOf(owner: Owner, id: number): Signatures
   noteThere(owner: Owner, id: number): void
+  hasUnread(owner: Owner, ids: number[], seen: (field: string) => number): boolean
   lostId(owner: Owner, name: unknown): number | undefined
   readonly device: { update(user: Owner, name: Id, sent: object): boolean }
   figures(owner: Owner): Partial<UserStats>

@@ -10,6 +10,7 @@ import { type Owner, ownerOf } from './owner'
 import { missing, refuse } from './refusal'
 import { replaced, tempId } from './rows'
 
+const none = new URLSearchParams()
 const about = { createTime: dateTime, updateTime: dateTime, version: whole, tempId, replaced }
 
 /**
@@ -39,7 +40,7 @@ export function giveBack(user: Owner, kind: AnyRecords, told: Fields) {
       versionOf(name) <= version && !isFromLost(db, versionOf(name), kind.kind)
     const [known, others] = [differing.filter(isKnown), differing.filter(each => !isKnown(each))]
     const write = (values: typeof differing, before: Fields, as: { version?: number }) => {
-      const device = { id: '', window: '', at: user.at, seen: version, seenFields: new URLSearchParams(), ...as }
+      const device = { id: '', window: '', at: user.at, seen: version, seenFields: none, seenParts: none, ...as }
       const sent = { ...Object.fromEntries(values), before }
       if (values.length) kind.device.update({ ...then, device }, id, sent)
     }

@@ -7,9 +7,13 @@ import { lastCount } from './numbers'
 import type { Owner } from './owner'
 
 /** Of a field: when it was last changed, by the server's clock, as which version of its record, and by which device. */
-export type Signature = [at: number, version: number, device: string]
+export type Signature = [at: number, version: number, device: string, texts?: Writer[]]
+/** Who wrote a text in a list, as which version of its record. */
+type Writer = [version: number, device: string]
 /** Of each field that was ever changed. They stand beside each record, in the column `written`, and go out to nobody. */
 export type Signatures = Record<string, Signature>
+/** Among these it stands who made a part of something: that one may be deleted by somebody who hasn't heard of the part. */
+export const made = ''
 
 const unsigned: Signature = [0, 0, '']
 /** When a field was written. What lies ahead was written before the server's clock was put back, and is long ago. */
@@ -22,6 +26,17 @@ export const isNewer = (owner: Owner, last = unsigned) =>
 /** Whether another device wrote it, and this one says that it hasn't seen that. */
 export const isUnread = ({ device }: Owner, name: string, [, version, by]: Signature) =>
   device?.seen !== undefined && by !== device.id && version > Number(device.seenFields.get(name) ?? device.seen)
+
+/**
+ * In a list things are also ticked, and what two devices added stands side by side: who last wrote a text in it is known of
+ * two devices, so that each of them can tell what the others wrote. Signatures that say nothing of it count as texts.
+ */
+const writersOf = (signature?: Signature): Writer[] =>
+  signature?.[3] ?? (signature ? [[signature[1], signature[2]]] : [])
+
+/** Whether another device wrote a text there since this one last heard of it, up to the version that it has `seen`. */
+export const hasUnreadText = ({ device }: Owner, signature: Signature, seen: number) =>
+  writersOf(signature).some(([version, by]) => by !== device?.id && version > seen)
 
 /** So many texts of a field are kept beside its record that others took the place of. */
 const mostReplaced = 10
@@ -102,11 +117,23 @@ export function signaturesOf({ db }: Owner, table: Sql, id: number): Signatures 
   return JSON.parse(found?.written ?? '{}')
 }
 
-/** The signatures of a record once these fields of it have been written, too. */
-export function sign(owner: Owner, signatures: Signatures, names: string[], version: number): Signatures {
-  const signed = names.map(name => [
-    name,
-    [Math.max(owner.at, timeOf(owner, signatures[name] ?? unsigned)), version, owner.device?.id ?? ''],
-  ])
+/** The signatures of a record once these fields of it have been written, too; of lists it is told what was only `ticked`. */
+export function sign(
+  owner: Owner,
+  signatures: Signatures,
+  names: string[],
+  version: number,
+  lists: Readonly<Record<string, 'ticked' | 'written'>> = {},
+): Signatures {
+  const device = owner.device?.id ?? ''
+  const signed = names.map((name): [string, Signature] => {
+    const before = signatures[name]
+    const at = Math.max(owner.at, timeOf(owner, before ?? unsigned))
+    if (!lists[name]) return [name, [at, version, device]]
+    const writers = writersOf(before)
+    const other = writers.find(([, by]) => by !== device)
+    const texts: Writer[] = lists[name] === 'ticked' ? writers : [[version, device], ...(other ? [other] : [])]
+    return [name, [at, version, device, texts]]
+  })
   return { ...signatures, ...Object.fromEntries(signed) }
 }

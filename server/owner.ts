@@ -23,6 +23,8 @@ export interface Owner {
     at: number
     seen: number | undefined
     seenFields: URLSearchParams
+    /** Up to which count it has heard of the kinds that are parts of that record. */
+    seenParts: URLSearchParams
     /** What it writes is as old as this version of the record, which was lost. */
     version?: number
   }

@@ -18,7 +18,7 @@ export const mostParts = 5000
 export class Parts<S extends Shape> extends Rows<S> {
   /** The fields that name what a record is a part of, and the one that names another of its own kind, in which it lies. */
   protected readonly wholes = this.named(({ parent }) => parent !== undefined && parent !== this.kind)
-  private readonly inner = this.named(({ parent }) => parent === this.kind)[0] ?? ''
+  protected readonly inner = this.named(({ parent }) => parent === this.kind)[0] ?? ''
   private readonly subjects = this.named(({ subject }) => subject !== undefined)
   private named(isIt: (field: Field<unknown>) => boolean): string[] {
     return Object.keys(this.fields).filter(name => isIt(this.fields[name]!))

@@ -4,12 +4,14 @@ import { verdict } from '#core/change'
 import { trashCodeOf } from '#core/kinds'
 import { type Fields, type Id, idOf } from '#core/value'
 import { sql } from './database'
-import { anything, Field, id, type Shape, text } from './fields'
+import { anything, Field, id, type Shape, text, whole } from './fields'
 import { entryWith, hide, kindsWith, show } from './hidden'
-import { kinds, type Removed, type Row } from './kinds'
+import { type Deletion, kinds, type Removed, type Row } from './kinds'
 import { versionAt } from './newer'
+import { isFromGap } from './numbers'
 import type { Owner } from './owner'
 import { missing, refuse } from './refusal'
+import { wasOf } from './room'
 import { quoted, tempId } from './rows'
 import { Writes } from './writes'
 
@@ -22,11 +24,14 @@ export const trashFields = {
   rows: anything(Infinity),
   /** Which one deleted it: that one knew all that it had written there before. */
   device: text(100),
+  /** When it did so, in milliseconds; 0 where an older server didn't note it. */
+  deletedAt: whole,
   /** By these ids the deleted record is asked for. */
   recordId: id,
   tempId,
 }
-type Deletion = Row<typeof trashFields>
+const firstOf = ({ rows }: Deletion) => (rows as Removed[])[0]!
+const deviceOf = ({ device }: Owner) => device?.id ?? ''
 
 /** The trash: a kind of records itself, and so declared in `records`. */
 const trash = () => kinds.get('trash') as unknown as Writes<typeof trashFields>
@@ -36,7 +41,7 @@ const opened = (owner: Owner, { sealed, ...row }: Fields): Fields =>
   sealed ? { ...row, ...owner.db.vault.open(String(sealed)) } : row
 
 /** What a list of the trash calls it. An encrypted record's own title stands nowhere else. */
-export function deletedTitle(owner: Owner, { rows, dataTitle }: Deletion) {
+export function deletedTitle(owner: Owner, { rows, dataTitle }: Row<typeof trashFields>) {
   const [first] = rows as Removed[]
   const isReadable = first?.row.sealed && owner.db.vault.hasKey
   return (isReadable && kinds.get(first.kind)?.titleOf(opened(owner, first.row))) || dataTitle
@@ -66,22 +71,18 @@ export function restore(owner: Owner, entry: number) {
 }
 
 export class Removals<S extends Shape> extends Writes<S> {
-  /** What the trash calls it. */
-  titleOf(row: Fields) {
-    return (this.options.title?.(row as Row<S>) ?? String(row.title ?? row.name ?? '')).slice(0, 100)
-  }
-
   /** Puts a record into the trash, with its parts. */
-  protected throwAway(owner: Owner, id: number): true {
+  throwAway(owner: Owner, id: number, by = { device: deviceOf(owner), deletedAt: owner.at }): true {
     const { encrypted } = this.options
-    const { db, device } = owner
+    const { db } = owner
     const row = this.get(owner, id)
     const kept = { ...(encrypted ? { id, sealed: db.vault.seal(row) } : row), written: this.signaturesOf(owner, id) }
     const entry = trash().create(owner, {
       dataType: trashCodeOf(this.kind),
       dataTitle: encrypted ?? this.titleOf(row),
       rows: [{ kind: this.kind, row: kept }],
-      device: device?.id ?? '',
+      device: by.device,
+      deletedAt: by.deletedAt,
       recordId: id,
       tempId: encrypted ? '' : (row.tempId ?? ''),
     })
@@ -117,12 +118,59 @@ export class Removals<S extends Shape> extends Writes<S> {
     return this.first(owner, sql`id = ${id}`) ?? this.deleted(owner, 'recordId', id)?.row
   }
 
-  /**
-   * Brings a record back, if it lies in the trash. A new part does so only where another device deleted its whole: what
-   * this one deletes knows all that it had written there.
-   */
-  recall(owner: Owner, id: number, isForPart = false) {
+  /** Brings a record back, if it lies in the trash by itself. */
+  recall(owner: Owner, id: number) {
     const deleted = !this.first(owner, sql`id = ${id}`) && this.deleted(owner, 'recordId', id)
-    if (deleted && !(isForPart && deleted.device === (owner.device?.id ?? ''))) restore(owner, deleted.entry)
+    if (deleted) restore(owner, deleted.entry)
   }
+
+  /**
+   * Something is written into a record, or becomes a part of it: so it comes back from the trash, and before it whatever it
+   * went with or lies in. Answers these deletions, the outermost first: some of them hold all the same (`deleteAgain`).
+   * Nothing, if it is in no trash either.
+   */
+  reopen(owner: Owner, id: number): Deletion[] | undefined {
+    if (this.first(owner, sql`id = ${id}`)) return []
+    const entry = deletionOf(owner, this.kind, id)
+    if (!entry) return undefined
+    const deletion = trash().get(owner, entry)
+    const { kind, row } = firstOf(deletion)
+    const outer = kinds.get(kind)!.reopenWholes(owner, opened(owner, row))
+    restore(owner, entry)
+    return [...outer, deletion]
+  }
+  /** The same for all that a record lies in. Only a new one wants also the one of its own kind: others do without that. */
+  reopenWholes(owner: Owner, row: Fields, isNew = false): Deletion[] {
+    const names = isNew && this.inner ? [...this.wholes, this.inner] : this.wholes
+    return names.flatMap(name => {
+      const [whole, id] = [kinds.get(this.fields[name]!.parent!)!, Number(row[name])]
+      // a device that keeps it makes it anew
+      const code = () => (this.isOffline && whole.wasHere(owner, id) ? verdict.wholeless : verdict.gone)
+      return id ? (whole.reopen(owner, id) ?? refuse(missing, code())) : []
+    })
+  }
+
+  protected isFree({ db }: Owner, id: number) {
+    return !db.get(sql`SELECT 1 FROM ${this.table} WHERE id = ${id}`)
+  }
+  /** Whether an id was once that of a record of his, here or in a state that was lost. */
+  wasHere(owner: Owner, id: number) {
+    return wasOf(owner, this.kind, id) || (isFromGap(owner.db, id, this.kind) && this.isFree(owner, id))
+  }
+}
+
+/**
+ * Of deletions, the outermost first, those that hold though something was written there: what this device deleted itself after
+ * that, since it had read it, and what that lies in.
+ */
+export function stillMeant(owner: Owner, deletions: readonly Deletion[]) {
+  const isMeant = ({ device, deletedAt }: Deletion) =>
+    device === deviceOf(owner) && (!deletedAt || owner.at < deletedAt)
+  return deletions.slice(0, deletions.map(isMeant).lastIndexOf(true) + 1)
+}
+
+/** Deletes once more what was reopened, with what was written there. It counts as deleted by whoever did it first. */
+export function deleteAgain(owner: Owner, deletions: readonly Deletion[]) {
+  for (const deletion of [...deletions].reverse())
+    kinds.get(firstOf(deletion).kind)!.throwAway(owner, deletion.recordId, deletion)
 }

@@ -1,13 +1,14 @@
 // How the server writes records: it knows whose record it has in hand, and how that is now. Devices don't, and write by
 // `forDevices`.
-import type { Replaced } from '#core/change'
+import { isEdit, type Replaced } from '#core/change'
 import type { DateTime } from '#core/date'
 import type { Fields } from '#core/value'
 import { Copies } from './copies'
 import { sql } from './database'
 import type { Shape, Values } from './fields'
 import { kinds, type Row } from './kinds'
-import { type Signatures, sign, signaturesOf, versionAt } from './newer'
+import { hasUnreadText, made, type Signatures, sign, signaturesOf, versionAt } from './newer'
+import { noteOtherwise } from './otherwise'
 import type { Owner } from './owner'
 import { Parts } from './parts'
 import { missing, refuse } from './refusal'
@@ -31,6 +32,11 @@ export class Writes<S extends Shape> extends Parts<S> {
   /** The owner's record with this id; one that isn't there, or is someone else's, ends the request. */
   get(owner: Owner, id: number): Row<S> {
     return this.first(owner, sql`id = ${id}`) ?? refuse(missing)
+  }
+
+  /** What the trash and notifications call it. */
+  titleOf(row: Fields) {
+    return (this.options.title?.(row as Row<S>) ?? String(row.title ?? row.name ?? '')).slice(0, 100)
   }
 
   /** Who wrote which field of a record when. */
@@ -58,16 +64,26 @@ export class Writes<S extends Shape> extends Parts<S> {
     return isAsked ? refuse(`最多公开 ${mostPublic} 个`) : { ...marks, [flag]: false }
   }
 
+  /** He may have left the group with which he wanted to share it, while his phone was in a tunnel. */
+  private noteUnshared(owner: Owner, id: number, asked: Fields, allowed: Fields) {
+    const isRefused = ([name, value]: [string, unknown]) => asked[name] && value !== asked[name]
+    if (Object.entries(allowed).some(isRefused))
+      noteOtherwise(owner, id, `“${this.titleOf(asked)}”没有共享`, '你已不能在那里添加内容，它没有共享过去')
+  }
+
   /** Writes a whole record as it stands: a new one, or one that comes back from the trash, a backup or a device. */
   insert(owner: Owner, told: Fields, isNew = false) {
     this.checkNumber(owner, 1)
     this.checkWholes(owner, told)
-    const row = { ...told, ...this.allowedMarks(owner, told, undefined, isNew) }
+    const marks = this.allowedMarks(owner, told, undefined, isNew)
+    const row: Fields = { ...told, ...marks }
     if (isNew) Object.assign(row, this.options.derive?.(owner, row as Row<S>, undefined))
     const { lastInsertRowid } = owner.db.run(
       sql`INSERT INTO ${this.table} (id, owner, ${this.kept}) VALUES (${row.id ?? null}, ${owner.id}, ${this.encode(row)})`,
     )
-    return Number(lastInsertRowid)
+    const id = Number(lastInsertRowid)
+    if (isNew) this.noteUnshared(owner, id, told, marks)
+    return id
   }
 
   /** What is worth something has its times in milliseconds, all else as the user's clock shows them. */
@@ -93,6 +109,7 @@ export class Writes<S extends Shape> extends Parts<S> {
     this.checkPlace(owner, row)
     // another device may make the same one, or still hold it as it was, and say something else in it
     if (this.declared.one || lostId) row.written = sign(owner, {}, Object.keys(this.fields), Number(row.version))
+    else if (this.options.offline && this.wholes.length) row.written = sign(owner, {}, [made], Number(row.version))
     return this.insert(owner, row, true)
   }
 
@@ -105,9 +122,30 @@ export class Writes<S extends Shape> extends Parts<S> {
   private changed(owner: Owner, before: Row<S>, values: Fields, replaced?: Replaced[] | null): Row<S> {
     const now: Row<S> = { ...before, ...values, ...this.copies.for(owner, values), updateTime: this.nowOf(owner) }
     if (replaced !== undefined) now.replaced = replaced
-    Object.assign(now, this.allowedMarks(owner, now, before, true))
+    const marks = this.allowedMarks(owner, now, before, true)
+    this.noteUnshared(owner, before.id, now, marks)
+    Object.assign(now, marks)
     this.checkPlace(owner, now, before)
     return Object.assign(now, this.options.derive?.(owner, now, before))
+  }
+
+  /** What became of the lists in which people write by hand. */
+  private listsIn(given: Fields, before: Fields) {
+    const names = Object.keys(given).filter(name => this.fields[name]!.isByHand && this.fields[name]!.merge)
+    const isText = (name: string) => isEdit({ [name]: before[name] }, { [name]: given[name] })
+    return Object.fromEntries(names.map(name => [name, isText(name) ? 'written' : 'ticked'] as const))
+  }
+
+  /**
+   * Whether another device wrote a text in one of these records that this one hasn't heard of: it has those up to the version
+   * that it has `seen` of a field.
+   */
+  hasUnread(owner: Owner, ids: number[], seen: (field: string) => number): boolean {
+    const isText = (name: string) => name === made || this.fields[name]?.isByHand
+    const signatures = owner.db
+      .all<{ written: string }>(sql`SELECT written FROM ${this.table} WHERE id IN ${ids} AND written IS NOT NULL`)
+      .flatMap(({ written }) => Object.entries(JSON.parse(written) as Signatures))
+    return signatures.some(([name, signature]) => isText(name) && hasUnreadText(owner, signature, seen(name)))
   }
 
   /** Changes what is given and keeps the rest. What repeats the record, or lies in it, follows. */
@@ -120,7 +158,14 @@ export class Writes<S extends Shape> extends Parts<S> {
     const version = versionAt(owner, before.version)
     if (this.options.offline) now.version = version
     const written =
-      this.holdsTexts && sign(owner, this.signaturesOf(owner, id), Object.keys(given), owner.device?.version ?? version)
+      this.holdsTexts &&
+      sign(
+        owner,
+        this.signaturesOf(owner, id),
+        Object.keys(given),
+        owner.device?.version ?? version,
+        this.listsIn(given, before),
+      )
     owner.db.run(sql`UPDATE ${this.table} SET (${this.kept}) = (${this.encode({ ...now, written })}) WHERE id = ${id}`)
     for (const kind of kinds.values()) kind.renewCopies(owner, this.kind, before, now)
     this.takeAlong(owner, now, before)

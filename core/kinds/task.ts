@@ -7,6 +7,7 @@ export default {
   list: 'tasks',
   trash: 1,
   names: { parentId: 'task' },
+  alone: { repeatType: 0, repeatInterval: 1, repeatDays: '', repeatNthDay: null, repeatEndDate: null },
   byHand: ['subtasks'],
   sharedIn: ['family', 'team'],
 } satisfies DeclaredKind

@@ -112,6 +112,22 @@ test('who is made a viewer while he is in a tunnel hears that his tick isn’t s
   await expect.poll(() => shown().map(({ status, syncState }) => [status, syncState])).toEqual([[0, undefined]])
 })
 
+test('what he shares from a tunnel where he may only look by then is his alone, and he hears of it', async () => {
+  const [founder, fellow] = [await member('lead'), await member('viewer')]
+  await founder.app.teams.createTeam({ name: '产品组' })
+  const team = (await founder.ask<{ id: number; inviteCode: string }[]>('GET /tallora/team/list'))[0]!
+  await fellow.app.teams.joinTeam(team.inviteCode)
+  fellow.line.network = 'none'
+  await fellow.app.todo().createTask({ title: '写周报', teamId: team.id })
+  await founder.app.teams.updateMemberRole(team.id, fellow.userId, 'viewer')
+  fellow.line.network = 'wifi'
+  await fellow.app.sendAll()
+  const what = '你已不能在那里添加内容，它没有共享过去'
+  expect(fellow.app.told.at(-1)).toBe(`“写周报”：${what}`)
+  expect(await fellow.list('notification')).toMatchObject([{ title: '“写周报”没有共享', content: what }])
+  expect(await fellow.list('task')).toMatchObject([{ title: '写周报', teamId: null }])
+})
+
 test('a list that was never opened is there without a network, and what was added to it last', async () => {
   const [mother, father] = [await member('mother again'), await member('father again')]
   const { id: familyId, inviteCode } = (await mother.app.family().createFamily({ name: '家' }))!

@@ -43,7 +43,8 @@ export const checkIns = records(
 )
 function tick(user: Owner, checkIn: Parameters<typeof checkIns.device.create>[1]) {
   const id = checkIns.device.create(user, checkIn)
-  checkIns.update(user, id, { tickedAt: Math.max(user.at, checkIns.get(user, id).tickedAt) })
+  const made = checkIns.first(user, { id }) // it may lie in the trash with its habit
+  if (made) checkIns.update(user, id, { tickedAt: Math.max(user.at, made.tickedAt) })
   return id
 }
 

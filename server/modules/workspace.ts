@@ -1,13 +1,11 @@
-import { fieldsOf, idOf, listOf } from '#core/value'
+import { fieldsOf, listOf } from '#core/value'
 import { blockFields, blockTitle, pageFields, workspaceFields } from '#core/workspace'
 import { sql } from '../database'
-import { id, type Shape } from '../fields'
+import { id } from '../fields'
 import { figureOf } from '../figures'
 import { dropForeign } from '../files'
 import { memberName } from '../groups'
-import type { AnyRecords } from '../kinds'
-import type { Owner } from '../owner'
-import { type Records, records, trash } from '../records'
+import { records, trash } from '../records'
 import { missing, refuse } from '../refusal'
 import { deletionOf, restore } from '../removals'
 import { routes } from '../routes'
@@ -64,45 +62,6 @@ const blocks = records('block', blockFields, {
 /** What was deleted; its parts went with it. */
 const firstOf = ({ rows }: { rows: unknown }) => fieldsOf(fieldsOf(listOf(rows)[0]).row)
 
-/** How another device deleted a record, if it did. What this one deletes knows all that it had written there. */
-function deletionElsewhere(user: Owner, kind: AnyRecords, id = 0) {
-  const deletion = id && !kind.find(user, sql`id = ${id}`).length && deletionOf(user, kind.kind, id)
-  const entry = deletion ? trash.get(user, deletion) : undefined
-  return entry?.device === (user.device?.id ?? '') ? undefined : entry
-}
-/**
- * What is written in a tunnel may be meant for a page that another device deleted meanwhile. Then that comes back with all
- * that stood on it, as any record does for a text: nothing that was typed is lost. `wholes` are the fields that say where
- * it stands.
- */
-const writes = <S extends Shape>(kind: Records<S>, wholes: Record<string, AnyRecords>) =>
-  routes('', {
-    'POST /create': {
-      body: kind.sent,
-      run({ user, body }) {
-        const { named, ...record } = fieldsOf(body)
-        for (const [name, whole] of Object.entries(wholes)) {
-          const id = whole.idOf(user, idOf(fieldsOf(named)[name] ?? record[name]))
-          const entry = deletionElsewhere(user, whole, id)
-          if (entry) restore(user, entry.id)
-        }
-        return kind.device.create(user, body)
-      },
-    },
-    'PUT /update': {
-      body: kind.sent,
-      run({ user, body }) {
-        const id = kind.idOf(user, body.id ?? 0)
-        const isText = Object.keys(body).some(name => kind.fields[name]?.isByHand)
-        const entry = isText ? deletionElsewhere(user, kind, id) : undefined
-        // one that was deleted by itself comes back by the rules of all records
-        const isAlone = entry?.dataType === kind.kind && firstOf(entry).id === id
-        if (entry && !isAlone) restore(user, entry.id)
-        return kind.device.update(user, body.id ?? 0, body)
-      },
-    },
-  })
-
 export default routes(
   '/tallora',
   routes('/workspace', workspaces.crud, {
@@ -113,7 +72,7 @@ export default routes(
     },
     'GET /favorite-list': { run: ({ user }) => workspaces.each(user, { isFavorite: true }, inOrder) },
   }),
-  routes('/page', pages.crud, writes(pages, { workspaceId: workspaces, parentId: pages }), {
+  routes('/page', pages.crud, {
     'GET /list-by-workspace': {
       query: { workspaceId: id },
       run: ({ user, query }) => pages.each({ reader: user }, query, inOrder),
@@ -128,7 +87,7 @@ export default routes(
       run: ({ user, query }) => restore(user, deletionOf(user, 'page', query.id) ?? refuse(missing)),
     },
   }),
-  routes('/block', blocks.crud, writes(blocks, { pageId: pages, parentBlockId: blocks }), {
+  routes('/block', blocks.crud, {
     'GET /list-by-page': {
       query: { pageId: id },
       run: ({ user, query }) => blocks.each({ reader: user }, query, inOrder),

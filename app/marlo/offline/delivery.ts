@@ -2,7 +2,7 @@
 import { isTempId, isTrouble, type QueuedChange, verdict } from '#core/change'
 import { kindsNamedBy } from '#core/kinds'
 import type { Envelope, Id } from '#core/value'
-import { isOk, sameId } from '#core/value'
+import { isOk } from '#core/value'
 import type { CallOptions } from '@/marlo/request'
 import { toast } from '@/phone/feedback'
 import { uploadFiles, withAddresses } from './files'
@@ -12,6 +12,7 @@ import { inLane } from './lane'
 import { namesIn, touchedBy } from './order'
 import * as outbox from './outbox'
 import { lossesOf } from './taken'
+import { regainWholes } from './wholes'
 
 type Answer = Envelope | false
 
@@ -67,22 +68,21 @@ async function send(change: QueuedChange, options: CallOptions): Promise<Answer 
   const headers = headersOf(change)
   const all: CallOptions = { changeId, owner, headers, isKept: true, timeout: 10_000, ...options }
   if (operation === 'delete') return kind.calls.delete(data.id as Id, all)
-  if (operation === 'create') {
-    const reply = await kind.calls.create({ ...data, tempId }, all)
-    const isWholeGone = reply && reply.code === verdict.gone
-    return isWholeGone && (await mayWholeReturn(change)) ? false : reply
-  }
-  if (operation !== 'update') return { code: -1, msg: `不支持的操作类型: ${operation}`, data: null }
-  const update = () => kind.calls.update(data, all)
-  const reply = await update()
-  return reply && isMissing(reply) ? regain(kind, change, reply, update) : reply
+  if (operation !== 'create' && operation !== 'update')
+    return { code: -1, msg: `不支持的操作类型: ${operation}`, data: null }
+  const write = () =>
+    operation === 'create' ? kind.calls.create({ ...data, tempId }, all) : kind.calls.update(data, all)
+  const reply = await write()
+  if (reply && reply.code === verdict.wholeless) return regainWholes(change, reply)
+  return reply && operation === 'update' && isMissing(reply) ? regain(kind, change, reply, write) : reply
 }
 /** What the server has to know of a change beside its data. */
-const headersOf = ({ timestamp, timeZone, seen, seenFields }: QueuedChange) => ({
+const headersOf = ({ timestamp, timeZone, seen, seenFields, seenParts }: QueuedChange) => ({
   'made-at': String(timestamp),
   ...(timeZone && { 'time-zone': timeZone }),
   ...(seen !== undefined && { 'seen-version': String(seen) }),
   ...(seenFields && { 'seen-fields': String(new URLSearchParams(seenFields)) }),
+  ...(seenParts && { 'seen-parts': String(new URLSearchParams(seenParts)) }),
 })
 
 const isMissing = ({ code }: Envelope) => code === verdict.gone || code === verdict.homeless
@@ -104,20 +104,6 @@ const isBehindItsOwn = (change: QueuedChange) =>
       each =>
         each.status !== 'failed' && each.timestamp < change.timestamp && recordKeyOf(each) === recordKeyOf(change),
     )
-
-/**
- * A check-in can't be made where its habit is gone. But the server may only have lost that, and get it back from here: then
- * the check-in is sent once more.
- */
-async function mayWholeReturn(part: QueuedChange) {
-  const types = kindsNamedBy(part.dataType) // its whole's among them
-  const losses = () => String(types.map(lossesOf))
-  const before = losses()
-  for (const type of types) if (!(await (await kindOf(type))?.refresh())) return true // nobody answered
-  const makesWhole = ({ id, operation, data }: QueuedChange) =>
-    id !== part.id && operation === 'create' && data.id && Object.values(part.data).some(one => sameId(one, data.id))
-  return losses() !== before || outbox.changes().some(makesWhole)
-}
 
 /** The server's own trouble, or a session that has ended, is no verdict on a change. */
 export const isAnswered = (answer: Answer | 'undone'): answer is Envelope =>

@@ -86,9 +86,9 @@ export function due(most = 1) {
     if (going.length === most) break
     const isGoing = isFree(change) && !namesIn(change).some(name => blocked.has(name))
     if (isGoing) going.push(change)
-    // made anew, a record may get another id than the one by which the others call it
-    const isNamedAnew = change.operation === 'create' && change.data.id
-    if (!isGoing || isNamedAnew) for (const name of holdsUp(change)) blocked.add(name)
+    // made anew, a record may get another id than the one by which the others call it; and a tick may make no next task
+    const isOpen = change.operation === 'create' ? change.data.id : change.tempId
+    if (!isGoing || isOpen) for (const name of holdsUp(change)) blocked.add(name)
   }
   return going
 }

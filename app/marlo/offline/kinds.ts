@@ -68,6 +68,8 @@ export interface KnownKind {
    * a space long before all of them have come. Answers whether it did.
    */
   begin(records: readonly Fields[]): Promise<boolean>
+  /** Up to which count of changes the device has its list; 0 where that isn't known. */
+  version(): number
   /** Nobody answered when it was last asked for: what is new in it was never told. */
   isBehind(): boolean
   /** Fetches it, or takes what the device holds; `false` when neither is to be had. */

@@ -21,6 +21,7 @@ import { deletedBy, giveBack } from './lost'
 import * as outbox from './outbox'
 import { dropLearntBefore } from './taken'
 import { tellReplaced } from './versions'
+import { stillFilled } from './wholes'
 
 /** What the device knew when a list was asked for. */
 interface Before {
@@ -57,14 +58,16 @@ export function fetchedList<Clean extends { id: Id }>(
     save()
     return list.value
   }
-  /** Records that these rows lack, and that are being written to here. */
+  /** Records that these rows lack, and that are being written to here, or in which something is. */
   function stillWritten(rows: readonly Fields[]) {
     // one that is still to be made shows by itself
     const changes = waiting.value.filter(({ operation }) => operation !== 'create')
-    if (!changes.length) return []
-    const changed = new Set(changes.map(change => recordOf(change as Change)))
+    const changed = new Set([...changes.map(change => recordOf(change as Change)), ...stillFilled(dataType)])
+    if (!changed.size) return []
     const listed = new Set(rows.flatMap(({ id, tempId }) => [String(id), tempId]))
-    return onServer.value.filter(({ id }) => changed.has(String(id)) && !listed.has(String(id)))
+    // a change may name it as it was called before the server had it
+    const isChanged = ({ id, tempId }: Fields) => changed.has(String(id)) || changed.has(String(tempId))
+    return onServer.value.filter(record => isChanged(record) && !listed.has(String(record.id)))
   }
 
   let turns = 0

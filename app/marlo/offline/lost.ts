@@ -70,6 +70,6 @@ function writeAnew(dataType: DataType, ids: unknown[]) {
     const shown = kind?.find(id as Id)
     const making = kind && shown && madeAnew(dataType, kind, { ...shown })
     const isWaiting = outbox.changes().some(each => each.operation === 'create' && each.tempId === making?.tempId)
-    if (making && !isWaiting) void outbox.add(outbox.build(making))
+    if (making && !isWaiting) void outbox.add(outbox.build({ ...making, isAgain: true }))
   }
 }

@@ -2,7 +2,7 @@
 // adds what is its own. The list itself is made in three steps: `list-shown`, `list-opened`, `list-fetched`.
 import { computed, ref } from 'vue'
 import { type Change, isTempId, type Layer, recordOf, type SyncState, verdict } from '#core/change'
-import { declaredKinds } from '#core/kinds'
+import { declaredKinds, partsOf } from '#core/kinds'
 import { isOwn } from '#core/rights'
 import {
   type Draft,
@@ -121,7 +121,12 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     const changed = changedIn(kind, known, input)
     // what was refused is sent again: its user may have done what it asked for
     const isNeedless = shown.syncState !== 'refused' && !Object.keys(changed.differing).length
-    return isNeedless ? Promise.resolve(shown) : writeUpdate(input.id, known, changed)
+    return isNeedless ? Promise.resolve(shown) : writeUpdate(input.id, known, changed, toBeMadeBeside(shown))
+  }
+  /** The next of a repeating task, as long as that was only ticked here: should no such be made, its user has written in this. */
+  function toBeMadeBeside(shown: Item) {
+    const isOwnMaking = ({ operation, tempId }: Layer) => operation === 'create' && tempId === shown.id
+    return isTempId(shown.id) && !waiting.value.some(isOwnMaking) ? asTold({ ...shown }) : undefined
   }
   /** One that the list no longer has: deleted while its form was open, say, or brought back from the history. */
   function updateUnlisted(input: Fields & { id: Id }, atOpening?: object, former?: Fields) {
@@ -187,11 +192,16 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
       if (seen !== undefined) for (const name of Object.keys(data)) seenFields[name] ??= String(seen)
     return { seenFields }
   }
+  /** So it is with what others have written in its parts: that goes with it only where it was told here. */
+  function seenPartsOf() {
+    const told = partsOf(dataType).map(type => [type, String(kinds.get(type)?.version() || '')])
+    return { seenParts: Object.fromEntries(told.filter(([, upTo]) => upTo)) as Record<string, string> }
+  }
 
   const remove = whenOpen(async (id: Id) => {
     const shown = find(id)
     const versionKept = shown && !outbox.isBatch() && keepVersion(dataType, shown)
-    const seen = { ...versionSeen(shown), ...seenFieldsOf(fieldsOf(shown)) }
+    const seen = { ...versionSeen(shown), ...seenFieldsOf(fieldsOf(shown)), ...seenPartsOf() }
     const outcome = await write({ dataType, operation: 'delete', data: { id: idForChange(id) }, ...seen })
     await versionKept
     return outcome.state !== 'refused'
@@ -209,6 +219,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     opened: () => open(),
     begin: records => opened.showBeginning({ list: records }),
     isKnown: () => isKnown.value,
+    version: opened.version,
     isBehind: () => fetched.isBehind.value,
     openList: async options => (await openList(options)) && isKnown.value,
     find,

@@ -95,7 +95,7 @@ function withLatestIds(change: QueuedChange): QueuedChange {
 /** Answers a success also where the device mended it by itself: nothing is left for the user to do. */
 async function judge(change: QueuedChange, reply: Envelope): Promise<Envelope> {
   hearAnswer(change.id)
-  if (reply.code === 0) finish(change, reply, { isUrgent: false })
+  if (reply.code === 0) await finish(change, reply, { isUrgent: false })
   else if (await mend(change, reply)) return { ...reply, code: 0 }
   else if (change.status === 'syncing')
     drop(change.id) // no page has said yet that it waits: it takes itself back, as any write does at once

@@ -1,6 +1,7 @@
 // What the server has taken or told since a list was last fetched. It lies over the list until that is fetched again.
 import { type Change, type DataType, type Layer, type QueuedChange, recordOf } from '#core/change'
 import type { Group } from '#core/group'
+import { declaredKinds } from '#core/kinds'
 import { type Fields, type Id, isEqual, sameId } from '#core/value'
 import { newId } from '@/marlo/helper/ids'
 import { signedInUser } from '@/marlo/session/session'
@@ -39,24 +40,25 @@ function oldIdOf({ operation, data }: QueuedChange, madeId?: Id) {
   const id = operation === 'create' ? (data.id as Id | undefined) : undefined
   return madeId && id && !sameId(id, madeId) ? id : undefined
 }
-/** The same change, where it is about such a record: by the new id. */
+/** The same change, where it names such a record: by the new id. */
 function withNewId<T extends Layer>(each: T, taken: QueuedChange, madeId?: Id): T {
   const oldId = oldIdOf(taken, madeId)
-  const isIts = oldId && each.dataType === taken.dataType && sameId(each.data.id, oldId)
-  return isIts ? { ...each, data: { ...each.data, id: madeId } } : each
+  if (!oldId) return each
+  const types: Readonly<Record<string, string>> = { ...declaredKinds.get(each.dataType)?.names, id: each.dataType }
+  const naming = Object.keys(types).filter(name => types[name] === taken.dataType && sameId(each.data[name], oldId))
+  return naming.length
+    ? { ...each, data: { ...each.data, ...Object.fromEntries(naming.map(name => [name, madeId])) } }
+    : each
 }
 function learntWithNewId(each: Learnt, taken: QueuedChange, madeId?: Id): Learnt {
   const renamed = withNewId(each, taken, madeId)
   return renamed === each || !each.sent ? renamed : { ...renamed, sent: withNewId(each.sent, taken, madeId) }
 }
 
-/** What becomes of a change that waits when another was taken; nothing, if the record that it names won't be made. */
+/** A change that waits when another was taken. What names a record that wasn't made is for the server to judge. */
 function afterIt(waiting: QueuedChange, taken: QueuedChange, madeId?: Id) {
   const each = withNewId(waiting, taken, madeId)
-  const { tempId, operation } = taken
-  if (!tempId || !tempIdsIn(each).includes(tempId)) return each
-  if (madeId) return withId(each, tempId, madeId)
-  return operation === 'create' ? each : undefined // a ticked task may have made no next one
+  return taken.tempId && madeId && tempIdsIn(each).includes(taken.tempId) ? withId(each, taken.tempId, madeId) : each
 }
 
 /** What lies over the list from now on. Only what was taken is sent again, should the server lose it. */

@@ -1,5 +1,6 @@
 // What becomes of a change when the server has answered: it was taken, it is refused, or the device mends it by itself.
-import { type DataType, type QueuedChange, verdict } from '#core/change'
+import { bringsBack, type DataType, isTempId, type QueuedChange, verdict } from '#core/change'
+import { declaredKinds, isByHand, partsOf } from '#core/kinds'
 import { createdId, type Envelope, type Fields, type Id, textOf } from '#core/value'
 import { withAddresses } from './files'
 import { draftsBack } from './forms'
@@ -12,9 +13,10 @@ import { lastVersion } from './versions'
 export type Outcome = { state: 'saved'; data: unknown } | { state: 'queued' } | { state: 'refused' }
 
 /** The server has taken it: the queue forgets it, and its store hears of it. */
-export function finish(sent: QueuedChange, reply: Envelope, { isUrgent = true } = {}) {
+export async function finish(sent: QueuedChange, reply: Envelope, { isUrgent = true } = {}) {
   const change = { ...sent, data: withAddresses(sent.dataType, sent.data) }
   const made = change.tempId ? createdId(reply.data) : ''
+  if (!made) await makeAlone(change)
   noteTaken(change, made, { isUrgent })
   if (!change.isAgain && !change.group)
     kinds.get(change.dataType)?.saved(change, change.operation === 'create' ? made : (change.data.id as Id))
@@ -56,21 +58,38 @@ export const madeAnew = (dataType: DataType, kind: KnownKind, record: Fields & {
 export const isWithdrawn = ({ group }: QueuedChange, { code }: Envelope) =>
   group !== undefined && (code === verdict.gone || code === verdict.homeless || code === verdict.forbidden)
 
+/**
+ * A ticked task was to make the next one, and made none: it was deleted elsewhere, say, or repeats no more. If something was
+ * written in that next one here, it becomes a task of its own, before all that was done to it.
+ */
+export async function makeAlone({ dataType, operation, tempId, timestamp, group }: QueuedChange) {
+  if (operation === 'create' || group || !tempId) return
+  const isText = (each: QueuedChange) => bringsBack(each, { isByHand: field => isByHand(dataType, field) })
+  const text = outbox.changes().find(each => each.data.id === tempId && isText(each))
+  const [kind, record] = [await kindOf(dataType), text?.former]
+  if (!kind || !record) return
+  const { id: _id, ...data } = { ...kind.payload(record), ...declaredKinds.get(dataType)?.alone }
+  await outbox.putBack([outbox.build({ dataType, operation: 'create', data, tempId, timestamp })], [])
+}
+
 /** What the device can do about a refusal by itself; nothing, where the user has to know. */
 export async function mend(change: QueuedChange, reply: Envelope): Promise<Outcome | undefined> {
   const { dataType, data } = change
   const id = data.id as Id
   const kind = await kindOf(dataType)
-  // he deletes a note in which another device has just written: the note stays, and shows with that
+  // he deletes a page on which another device has just written: the page stays, and shows with that
   if (reply.code === verdict.unread) {
     drop(change.id)
-    await kind?.refresh()
+    await Promise.all([dataType, ...partsOf(dataType)].map(type => kinds.get(type)?.refresh()))
     return { state: 'refused' }
   }
   // he wrote in a note that is in no trash any more: what he wrote becomes a note of its own
   if (reply.code === verdict.homeless && kind && !change.group) {
-    const shown = kind.find(id) ?? (await lastVersion(dataType, id))
-    sendInstead(change, madeAnew(dataType, kind, { ...shown, id }, data))
+    const { former } = change
+    const shown = kind.find(id) ?? former ?? (await lastVersion(dataType, id))
+    // the next of a task whose tick was taken back elsewhere: that one has the rule again
+    const alone = isTempId(former?.id) ? declaredKinds.get(dataType)?.alone : {}
+    sendInstead(change, madeAnew(dataType, kind, { ...shown, id }, { ...alone, ...data }))
     return { state: 'queued' }
   }
   // he ticked a task of his team, and is a viewer there by now: it shows again as the others have it
@@ -79,7 +98,9 @@ export async function mend(change: QueuedChange, reply: Envelope): Promise<Outco
     return { state: 'refused' }
   }
   // he ticked or deleted a task that was deleted elsewhere: it goes here, too
-  return reply.code === verdict.gone || isWithdrawn(change, reply) ? deleteHere(change) : undefined
+  if (reply.code !== verdict.gone && !isWithdrawn(change, reply)) return undefined
+  await makeAlone(change)
+  return deleteHere(change)
 }
 /** It keeps its place: whatever was done later comes after it. */
 function sendInstead({ id }: QueuedChange, making: ReturnType<typeof madeAnew>) {

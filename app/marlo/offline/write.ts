@@ -125,7 +125,7 @@ async function keepWaiting({ id }: QueuedChange, kept: Promise<boolean>): Promis
 /** `isLate`: its caller has gone on, and told the user that it is kept. */
 async function judge(change: QueuedChange, reply: Envelope, isLate: boolean): Promise<Outcome> {
   if (reply.code === 0) {
-    finish(change, reply)
+    await finish(change, reply)
     if (isLate) void kinds.get(change.dataType)?.refresh() // nobody else reads any more what the server made of it
     return { state: 'saved', data: reply.data }
   }

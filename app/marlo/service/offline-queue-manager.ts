@@ -6,6 +6,7 @@ import type { Envelope } from '#core/value'
 import { due, isResting, wake } from '@/marlo/offline/due'
 import { kinds } from '@/marlo/offline/kinds'
 import { isOffline } from '@/marlo/offline/network'
+import { endedOtherwise } from '@/marlo/offline/otherwise'
 import { catchUp, changes, opened } from '@/marlo/offline/outbox'
 import { halt, replay } from '@/marlo/offline/replay'
 import { changesWait } from '@/marlo/seams'
@@ -136,8 +137,10 @@ export class OfflineQueueManager {
       queue.lastSyncAttempt = now
       if (successCount) useSyncStore().setLastSyncTime(now)
       const isLeft = isUnanswered || changes().some(({ status }) => status === 'pending')
+      const other = endedOtherwise(answered)
       if (failedCount) toast(`${failedCount} 项同步失败`, { duration: 2000 })
       else if (answered.some(({ isWithdrawn }) => isWithdrawn)) toast('共享的内容已不在或只能查看，你的更改没有保存')
+      else if (other) toast(other, { duration: 3000 })
       else if (hasWaited && !isLeft) toast('离线时的更改都已保存', { icon: 'success', duration: 1500 })
       const reason = isLeft && { reason: 'unanswered' as const }
       return {
