@@ -41,84 +41,196 @@ interface Server {
 /** Who is told apart from others where all want something: a user or, before he signs in, his address. */
 export const whoAsks = ({ signedIn, ip }: FastifyRequest) => (signedIn?.isAlive ? signedIn.userId : networkOf(ip ?? ''))
 
-export function answering({ db, dataDir, clock, settings, turns, memory }: Server) {
-  // another release may answer otherwise
-  const start = Date.now().toString(36)
-  const afterItself = waiting()
+/** What all requests share. */
+interface Shared extends Server {
+  /** Another release may answer otherwise. */
+  start: string
+  afterItself: ReturnType<typeof waiting>
   /** Calls of parcels begin one by one: what is refused at once takes no turn, and thousands of those come together. */
-  const starts = new Turns()
+  starts: Turns
+}
 
-  return async (name: string, route: Route, request: FastifyRequest, reply: FastifyReply) => {
+export function answering(server: Server) {
+  const shared = { ...server, start: Date.now().toString(36), afterItself: waiting(), starts: new Turns() }
+  return async (name: string, route: Route, request: FastifyRequest, reply: FastifyReply) =>
+    new Handling(shared, name, route, request, reply).answer()
+}
+
+/** Who asks, and what his device says of itself and of what it writes. */
+function askerOf({ db, clock }: Server, route: Route, { signedIn, headers, method, ip }: FastifyRequest) {
+  const house = ownerOf(houseId, db, clock(), route.valued ? undefined : headers['time-zone'])
+  const user = signedIn?.isAlive ? { ...house, id: signedIn.userId } : undefined
+  // a write that waited on a phone belongs to the day on which it was made
+  const madeAt = Number(headers['made-at'])
+  const isLate = madeAt < house.at && madeAt > house.at - 366 * day
+  const seen = headers['seen-version'] === undefined ? undefined : Number(headers['seen-version'])
+  const seenFields = new URLSearchParams(String(headers['seen-fields'] ?? ''))
+  const seenParts = new URLSearchParams(String(headers['seen-parts'] ?? ''))
+  const window = String(headers['window-id'] ?? '')
+  const device = { id: String(headers['device-id'] ?? ''), window, at: house.at, seen, seenFields, seenParts }
+  const onDevice = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
+  // what an open call answers may be a session, and that is never kept
+  const isKept = method !== 'GET' && !route.open && !route.keepsNoAnswer
+  return {
+    house,
+    user,
+    author: route.valued ? user : onDevice,
+    window,
+    changeId: isKept ? String(headers['change-id'] ?? '') : '',
+    address: networkOf(ip ?? ''), // whoever has hung up has none: what he wrote counts all the same
+  }
+}
+
+/** One request, until it is answered. */
+class Handling {
+  private readonly asker
+  private readonly who
+  private readonly isReading
+  /** In steps, before the last piece of work. */
+  private hasWritten = false
+  private parts = 0
+  /** What the calls of a parcel have answered is held as values, and then in its own answer. */
+  private inParcel = 0
+
+  constructor(
+    private readonly shared: Shared,
+    private readonly name: string,
+    private readonly route: Route,
+    private readonly request: FastifyRequest,
+    private readonly reply: FastifyReply,
+  ) {
+    this.asker = askerOf(shared, route, request)
+    this.who = whoAsks(request)
+    this.isReading = request.method === 'GET'
+  }
+
+  async answer() {
+    const { route, reply, name, who } = this
+    const { changeId } = this.asker
     reply.header('cache-control', 'no-store') // it is somebody's own, unless the route says otherwise
     if (route.forgets) reply.header('clear-site-data', '"cache"')
-    const { signedIn, headers } = request
-    const house = ownerOf(houseId, db, clock(), route.valued ? undefined : headers['time-zone'])
-    const user = signedIn?.isAlive ? { ...house, id: signedIn.userId } : undefined
-    // a write that waited on a phone belongs to the day on which it was made
-    const madeAt = Number(headers['made-at'])
-    const isLate = madeAt < house.at && madeAt > house.at - 366 * day
-    const seen = headers['seen-version'] === undefined ? undefined : Number(headers['seen-version'])
-    const seenFields = new URLSearchParams(String(headers['seen-fields'] ?? ''))
-    const seenParts = new URLSearchParams(String(headers['seen-parts'] ?? ''))
-    const window = String(headers['window-id'] ?? '')
-    const device = { id: String(headers['device-id'] ?? ''), window, at: house.at, seen, seenFields, seenParts }
-    const onDevice = user && { ...(isLate ? ownerOf(user.id, db, madeAt, house.zone) : user), device }
-    const author = route.valued ? user : onDevice
-    // what an open call answers may be a session, and that is never kept
-    const isKept = request.method !== 'GET' && !route.open && !route.keepsNoAnswer
-    const changeId = isKept ? String(headers['change-id'] ?? '') : ''
     if (route.valued && !changeId) refuse('这次操作没有编号，未执行：请更新应用后再试')
-    const address = networkOf(request.ip ?? '') // whoever has hung up has none: what he wrote counts all the same
-    const who = whoAsks(request)
-    const inTurn = <T>(work: () => T) => turns.take(who, work, name)
-    const hold = (bytes: number) => {
-      if (!memory.hold(who, reply, bytes)) refuse(full.msg, full.code)
-    }
+    if (route.run) return this.run(route.run, route.reads)
+    const work = () => this.prepare(route.prepare)
+    return this.finish(await (changeId ? this.shared.afterItself(`${who} ${name} ${changeId}`, work) : work()))
+  }
 
-    const isReading = request.method === 'GET'
-    /** In steps, before the last piece of work. */
-    let hasWritten = false
-    /** All or nothing. */
-    function atOnce<T>(work: () => T, id = changeId): T {
-      const whole = () => {
-        // he may have left while his request was on its way
-        if (user && signedIn && !isOpen(house, signedIn.session)) refuse('登录已过期，请重新登录', 401)
-        const isLast = id === changeId
-        const repeatable = () => (user && id ? answerOnce(user, name, id, work, isLast && hasWritten) : work())
-        const isFree = !user || isReading || request.method === 'DELETE'
-        const inRoom = isFree ? repeatable : () => withinRoom(user, repeatable)
-        return keepingRefusal(user ? () => inWindow(user, window, !isReading, inRoom) : inRoom)
-      }
-      const result = db.transaction(whole, isReading)
-      if (result instanceof Refusal) throw result
-      return result as T
+  /** Does the work of a call in one piece. */
+  private async run(run: NonNullable<Route['run']>, reads: Route['reads']) {
+    const { request, reply } = this
+    const { house, author } = this.asker
+    let tag = ''
+    let call: ReturnType<typeof this.callOf> | undefined
+    const begun = await this.commit(() => {
+      if (reads) tag = `W/"${this.shared.start}-${versionOf(house, reads)}"`
+      if (tag && request.headers['if-none-match'] === tag) return undefined
+      const answer = this.atOnce(() => run((call = this.callOf())))
+      return answer instanceof Summary ? answer : begin(answer)
+    })
+    if (begun instanceof Summary) {
+      const { query, body } = call!
+      return this.finish((await ask(author ?? house, this.name, { query, body })) as string)
     }
+    // the browser keeps it, and asks each time whether it still holds
+    if (tag) reply.header('etag', tag).header('cache-control', 'no-cache')
+    return begun === undefined ? reply.code(304).send() : this.finish(begun)
+  }
 
-    /** Does it when it is this user's turn. What is answered is on the disk; a parcel waits for that once for all. */
-    const commit = <T>(work: () => T) =>
-      whenFree(() => inTurn(work)).finally(
-        // a disk that takes nothing more can still be read
-        () => isParcelled(request) || db.saved().catch(error => isReading || Promise.reject(error)),
-      )
+  /** Lets a call do first what takes long, and then the rest in one piece. */
+  private async prepare(prepare: NonNullable<Route['prepare']>) {
+    const { user, changeId } = this.asker
+    const repeated = user && changeId ? known(user, this.name, changeId) : undefined
+    if (repeated) return begin(repeated.data)
+    const rest = await prepare(await this.inTurn(() => this.callOf()))
+    return this.commit(() => begin(this.atOnce(rest)))
+  }
 
-    /** What the calls of a parcel have answered is held as values, and then in its own answer. */
-    let inParcel = 0
-    let parts = 0
-    /** What was done in parts was done, though the rest of the call writes nothing: who got no answer is told so. */
-    function doPart<T>(work: () => T) {
-      const id = changeId && `${changeId} ${++parts}`
-      return commit(() => {
-        const done = atOnce(work, id)
-        hasWritten ||= !!(user && id && known(user, name, id))
-        return done
-      })
+  private finish(begun: ReturnType<typeof begin>) {
+    const { reply } = this
+    reply.type('application/json; charset=utf-8')
+    const isLong = typeof begun !== 'string'
+    this.hold(isLong ? unfinished : begun.length - this.inParcel)
+    // nothing is read for who has hung up
+    const readInTurn = <T>(work: () => T) => this.inTurn(() => (reply.raw.destroyed ? refuse('请求已取消') : work()))
+    return isLong ? begun(readInTurn) : begun
+  }
+
+  private inTurn<T>(work: () => T) {
+    return this.shared.turns.take(this.who, work, this.name)
+  }
+  private readonly hold = (bytes: number) => {
+    if (!this.shared.memory.hold(this.who, this.reply, bytes)) refuse(full.msg, full.code)
+  }
+
+  /** All or nothing. */
+  private atOnce<T>(work: () => T, id = this.asker.changeId): T {
+    const { isReading, request, name } = this
+    const { house, user, window, changeId } = this.asker
+    const whole = () => {
+      // he may have left while his request was on its way
+      if (user && request.signedIn && !isOpen(house, request.signedIn.session)) refuse('登录已过期，请重新登录', 401)
+      const isLast = id === changeId
+      const repeatable = () => (user && id ? answerOnce(user, name, id, work, isLast && this.hasWritten) : work())
+      const isFree = !user || isReading || request.method === 'DELETE'
+      const inRoom = isFree ? repeatable : () => withinRoom(user, repeatable)
+      return keepingRefusal(user ? () => inWindow(user, window, !isReading, inRoom) : inRoom)
     }
-    const callOf = () => ({
+    const result = this.shared.db.transaction(whole, isReading)
+    if (result instanceof Refusal) throw result
+    return result as T
+  }
+
+  /** Does it when it is this user's turn. What is answered is on the disk; a parcel waits for that once for all. */
+  private commit<T>(work: () => T) {
+    return whenFree(() => this.inTurn(work)).finally(
+      // a disk that takes nothing more can still be read
+      () => isParcelled(this.request) || this.shared.db.saved().catch(error => this.isReading || Promise.reject(error)),
+    )
+  }
+
+  /** What was done in parts was done, though the rest of the call writes nothing: who got no answer is told so. */
+  private doPart<T>(work: () => T) {
+    const { user, changeId } = this.asker
+    const id = changeId && `${changeId} ${++this.parts}`
+    return this.commit(() => {
+      const done = this.atOnce(work, id)
+      this.hasWritten ||= !!(user && id && known(user, this.name, id))
+      return done
+    })
+  }
+  private async doSteps(work: Iterable<() => unknown>) {
+    const { db } = this.shared
+    const steps = work[Symbol.iterator]()
+    const some = () => {
+      const { rowsWritten } = db
+      const isOver = goOn(steps, step => void step())
+      this.hasWritten ||= db.rowsWritten > rowsWritten
+      return isOver
+    }
+    while (!(await whenFree(() => this.inTurn(() => this.atOnce(some, '')))));
+  }
+
+  /** One of the calls of a parcel. */
+  private async askItself({ url, ...write }: Write) {
+    await this.shared.starts.take(this.who, breathe)
+    const { body } = await this.request.server.inject({ url: `/api${url}`, ...write, remoteAddress: parcel })
+    // it is done all the same, and answered when the device asks again
+    if (!this.shared.memory.hold(this.who, this.reply, 2 * body.length)) return full
+    this.inParcel += 2 * body.length
+    return JSON.parse(body)
+  }
+
+  /** What a route gets. */
+  private callOf() {
+    const { request, reply, route } = this
+    const { house, author, address } = this.asker
+    const { dataDir, settings } = this.shared
+    return {
       user: author!, // only signed-in users reach a closed route
       house,
       query: read(route.query ?? {}, { ...(request.query as object), ...(request.params as object) }, house.zone),
-      body: read(route.body ?? {}, parse(request.body, hold), house.zone),
-      session: signedIn?.session ?? 0,
+      body: read(route.body ?? {}, parse(request.body, this.hold), house.zone),
+      session: request.signedIn?.session ?? 0,
       address,
       /** Only calls that ask for it give a new device its cookie. */
       get device() {
@@ -126,61 +238,10 @@ export function answering({ db, dataDir, clock, settings, turns, memory }: Serve
       },
       dataDir,
       settings,
-      ask: async ({ url, ...write }: Write) => {
-        await starts.take(who, breathe)
-        const { body } = await request.server.inject({ url: `/api${url}`, ...write, remoteAddress: parcel })
-        // it is done all the same, and answered when the device asks again
-        if (!memory.hold(who, reply, 2 * body.length)) return full
-        inParcel += 2 * body.length
-        return JSON.parse(body)
-      },
+      ask: (write: Write) => this.askItself(write),
       upload: () => receive(request),
-      part: doPart,
-      steps: async (work: Iterable<() => unknown>) => {
-        const steps = work[Symbol.iterator]()
-        const some = () => {
-          const { rowsWritten } = db
-          const isOver = goOn(steps, step => void step())
-          hasWritten ||= db.rowsWritten > rowsWritten
-          return isOver
-        }
-        while (!(await whenFree(() => inTurn(() => atOnce(some, '')))));
-      },
-    })
-
-    const { prepare, run, reads } = route
-    if (run) {
-      let tag = ''
-      let call: ReturnType<typeof callOf> | undefined
-      const begun = await commit(() => {
-        if (reads) tag = `W/"${start}-${versionOf(house, reads)}"`
-        if (tag && headers['if-none-match'] === tag) return undefined
-        const answer = atOnce(() => run((call = callOf())))
-        return answer instanceof Summary ? answer : begin(answer)
-      })
-      if (begun instanceof Summary) {
-        const { query, body } = call!
-        return finish((await ask(author ?? house, name, { query, body })) as string)
-      }
-      // the browser keeps it, and asks each time whether it still holds
-      if (tag) reply.header('etag', tag).header('cache-control', 'no-cache')
-      return begun === undefined ? reply.code(304).send() : finish(begun)
-    }
-    const work = async () => {
-      const repeated = user && changeId ? known(user, name, changeId) : undefined
-      if (repeated) return begin(repeated.data)
-      const rest = await prepare(await inTurn(callOf))
-      return commit(() => begin(atOnce(rest)))
-    }
-    return finish(await (changeId ? afterItself(`${who} ${name} ${changeId}`, work) : work()))
-
-    async function finish(begun: ReturnType<typeof begin>) {
-      reply.type('application/json; charset=utf-8')
-      const isLong = typeof begun !== 'string'
-      hold(isLong ? unfinished : begun.length - inParcel)
-      // nothing is read for who has hung up
-      const readInTurn = <T>(work: () => T) => inTurn(() => (reply.raw.destroyed ? refuse('请求已取消') : work()))
-      return isLong ? begun(readInTurn) : begun
+      part: <T>(work: () => T) => this.doPart(work),
+      steps: (work: Iterable<() => unknown>) => this.doSteps(work),
     }
   }
 }

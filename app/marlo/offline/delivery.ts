@@ -55,12 +55,12 @@ export async function deliver(change: QueuedChange, options: CallOptions): Promi
 export async function post(change: QueuedChange, options: CallOptions): Promise<Answer | 'undone'> {
   const before = lossesOf(change.dataType)
   const about = { touches: touchedBy(change), names: namesIn(change) }
-  const answer = await inLane(change, about, via => send(change, { ...options, via }))
+  const answer = await inLane(change, about, via => tryOnce(change, { ...options, via }))
   return lossesOf(change.dataType) === before && answer
 }
 
 /** One try. A refusal is no answer where the server may only have lost what the change builds on: it is sent again. */
-async function send(change: QueuedChange, options: CallOptions): Promise<Answer | 'undone'> {
+async function tryOnce(change: QueuedChange, options: CallOptions): Promise<Answer | 'undone'> {
   const { id: changeId, userId: owner, dataType, operation, tempId } = change
   const data = withAddresses(dataType, change.before ? { ...change.data, before: change.before } : change.data)
   const kind = await kindOf(dataType)

@@ -102,11 +102,11 @@ async function findPath(name: string) {
 }
 
 function upload(name: string) {
-  const running = underway.get(name) ?? send(name).finally(() => underway.delete(name))
+  const running = underway.get(name) ?? uploadOnce(name).finally(() => underway.delete(name))
   underway.set(name, running)
   return running
 }
-async function send(name: string): Promise<Envelope<string> | false> {
+async function uploadOnce(name: string): Promise<Envelope<string> | false> {
   try {
     // a browser may have thrown the file away: its record is sent all the same
     let { address = '', content, directory = '', sentAt = Infinity } = { ...(await find(name)) }

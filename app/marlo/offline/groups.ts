@@ -16,7 +16,7 @@ import { rowsFrom } from '@/marlo/store/answers'
 import { whenIdle } from '@/phone/rest'
 import { remembered, rememberList } from './copies'
 import { kindOf } from './kinds'
-import { moment } from './outbox'
+import { stamp } from './outbox'
 import { dropLearntBefore } from './taken'
 
 type Rows = readonly Fields[]
@@ -98,7 +98,7 @@ function groupsOf(type: GroupType) {
   async function fetchPart(part: string, id: Id, question: () => Promise<unknown[] | null>) {
     await copyRead
     if (!find(id)) await fetchGroups()
-    const askedAt = moment()
+    const askedAt = stamp()
     const { rows, isNewest } = await ask(`${part} ${id}`, question)
     // on a slow line one is asked after the other: until something is known, the first answer shows
     if (rows && (isNewest || !find(id)?.parts[part])) {

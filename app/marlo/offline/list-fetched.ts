@@ -88,12 +88,17 @@ export function fetchedList<Clean extends { id: Id }>(
     return answer
   }
 
-  /** Asks for a list, and takes the answer in unless somebody has asked anew meanwhile. */
+  /**
+   * Asks for a list, and takes the answer in unless somebody has asked anew meanwhile. Its steps stand in this order: the
+   * device's copy tells since when the server has to tell; what is sent by another window is noted before the answer is
+   * taken in, or it would show twice; and whatever takes time comes before the last look at who asked, since from there on
+   * nothing may come in between.
+   */
   async function load(isLatest: () => boolean, asked: Fields, options: CallOptions): Promise<Item[]> {
     loading.value = true
     try {
       await open()
-      const before = { askedAt: outbox.moment(), told: told.value, onServer: onServer.value }
+      const before = { askedAt: outbox.stamp(), told: told.value, onServer: onServer.value }
       const question = questionFor(asked)
       const each = (record: unknown) => isRecord(record) && clean(record)
       const how = { isKept: true, isUncovered: list.value.length > 0, timeout: 10_000, each, ...options }

@@ -41,11 +41,11 @@ export const learntKey = ({ id }: Learnt) => outboxKeys(owner ?? '')[1] + id
 
 /** When the last change was made, also one that the server has by now, and that no list has told of yet. */
 let lastTime = 0
-let lastMoment = 0
-/** Tells what came before what: a list holds all that was learnt before it was asked for. */
-export const moment = () => {
-  lastMoment = Math.max(lastMoment + 1, Date.now())
-  return lastMoment
+let lastStamp = 0
+/** A later one is higher, whatever the clock says: a list holds all that was learnt before it was asked for. */
+export const stamp = () => {
+  lastStamp = Math.max(lastStamp + 1, Date.now())
+  return lastStamp
 }
 
 const nothing: Outbox = { learnt: [], changes: [] }
@@ -108,7 +108,7 @@ async function read(user: Id) {
   const found = await kept.read(...outboxKeys(user))
   if (user !== owner) return
   const learnt = [...found].flatMap(([key, value]) => (key.startsWith('news:') ? (value as Learnt) : []))
-  lastMoment = Math.max(lastMoment, ...learnt.map(({ at }) => at))
+  lastStamp = Math.max(lastStamp, ...learnt.map(({ at }) => at))
   lastTime = Math.max(lastTime, ...learnt.map(({ sent }) => sent?.timestamp ?? 0))
   become({ learnt: [...learnt, ...now.learnt].sort((a, b) => a.at - b.at) })
   takeUp(found)

@@ -51,7 +51,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   const read = whenOpen(async (id: Id, options: CallOptions = {}) => {
     const known = find(id)?.id ?? id
     if (isTempId(known)) return
-    const askedAt = outbox.moment()
+    const askedAt = outbox.stamp()
     const reply = await calls.detail(known, { isKept: true, timeout: 10_000, ...options })
     if (!reply || isLeft()) return
     // the list may have told a newer one meanwhile
@@ -67,7 +67,7 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
     return find(id) ?? null
   }
   /** What another call told of a record. */
-  const learn = (record: Fields) => noteRead(dataType, record, outbox.moment())
+  const learn = (record: Fields) => noteRead(dataType, record, outbox.stamp())
 
   /** A second budget of the same month, say, of which there can be but one: it is added to the first, if there is one. */
   function addToFirst(made: Fields): Promise<Item | null> | undefined {

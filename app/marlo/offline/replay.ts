@@ -33,7 +33,7 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
   let isUnanswered = false
   const hear: Hear = async (sent, reply, isItsOwn) => {
     if (isAnswered(reply)) {
-      results.push({ change: sent, reply: await judge(sent, reply), isWithdrawn: isWithdrawn(sent, reply) })
+      results.push({ change: sent, reply: await takeLaterAnswer(sent, reply), isWithdrawn: isWithdrawn(sent, reply) })
       return
     }
     isUnanswered = true
@@ -44,7 +44,7 @@ export async function replay(mayGoOn: () => boolean): Promise<{ results: Result[
     if (isResting() || !mayGoOn() || signedInUser() !== user) break
     const changes = due(size)
     if (uploadFor(changes, hear)) continue // what builds on these waits for them
-    if (changes.length) await send(changes, hear)
+    if (changes.length) await sendAll(changes, hear)
     else if (!(await untilMoreMayGo())) break
   }
   outbox.show()
@@ -69,7 +69,7 @@ async function untilMoreMayGo() {
   return left.length > 0
 }
 
-async function send(changes: readonly QueuedChange[], hear: Hear) {
+async function sendAll(changes: readonly QueuedChange[], hear: Hear) {
   const named: QueuedChange[] = []
   for (const change of changes) {
     await kindOf(change.dataType)
@@ -93,7 +93,7 @@ function withLatestIds(change: QueuedChange): QueuedChange {
 }
 
 /** Answers a success also where the device mended it by itself: nothing is left for the user to do. */
-async function judge(change: QueuedChange, reply: Envelope): Promise<Envelope> {
+async function takeLaterAnswer(change: QueuedChange, reply: Envelope): Promise<Envelope> {
   hearAnswer(change.id)
   if (reply.code === 0) await finish(change, reply, { isUrgent: false })
   else if (await mend(change, reply)) return { ...reply, code: 0 }

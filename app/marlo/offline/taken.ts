@@ -69,7 +69,7 @@ function learntFrom(change: QueuedChange, madeId: Id | undefined, isTaken: boole
   // a task that was ticked names the next one by its id now, or none where none was made
   const named = tempId ? withId(change, tempId, madeId ?? '').data : change.data
   return {
-    ...{ id, dataType, operation, isEvent, createdAt, at: outbox.moment() },
+    ...{ id, dataType, operation, isEvent, createdAt, at: outbox.stamp() },
     data: isMade ? { ...sent.data, tempId } : named,
     ...(isTaken && { sent }),
     ...(tempId && { tempId }),

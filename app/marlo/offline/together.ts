@@ -19,10 +19,10 @@ let gathered: Call[] = []
 /** In place of `fetch`: calls that are made side by side. When the one call gets no answer, none of them has got one. */
 export const together = (url: string, init: RequestInit) =>
   new Promise<Response>((resolve, reject) => {
-    if (!gathered.length) setTimeout(send, 10)
+    if (!gathered.length) setTimeout(sendGathered, 10)
     gathered.push({ url, init, resolve, reject })
   })
-async function send() {
+async function sendGathered() {
   const calls = gathered
   gathered = []
   while (calls.length) await sendParcel(calls.splice(0, fitting(calls)))

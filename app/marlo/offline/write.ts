@@ -56,10 +56,13 @@ export async function write(change: Change & Partial<QueuedChange>): Promise<Out
   }
   const queued = outbox.build({ ...change, status: 'syncing' })
   if (signedInUser() === undefined) return sendSignedOut(queued)
-  const joined = joinRefused(queued)
-  if (joined) {
-    await joined
-    return { state: 'queued' }
+  const refused = refusedBefore(queued)
+  if (refused) {
+    const kept = joinRefused(queued, refused)
+    if (goesWithRefused(queued, refused)) {
+      await kept
+      return { state: 'queued' }
+    }
   }
   const isBatch = outbox.isBatch()
   const kept = outbox.add(queued)
@@ -108,7 +111,7 @@ async function attempt(queued: QueuedChange, kept: Promise<boolean>): Promise<Ou
   if (isPossible) change = await withIds(change)
   const isAwaited = () => attended.has(queued.id)
   const reply = isPossible && (await deliver(change, { isUncovered: true, isAwaited })) // the page shows it already
-  return isAnswered(reply) ? judge(change, reply, !isAwaited()) : keepWaiting(change, kept)
+  return isAnswered(reply) ? takeFirstAnswer(change, reply, !isAwaited()) : keepWaiting(change, kept)
 }
 
 /** Nobody answered: it is sent later, if the device has room for it. */
@@ -123,7 +126,7 @@ async function keepWaiting({ id }: QueuedChange, kept: Promise<boolean>): Promis
 }
 
 /** `isLate`: its caller has gone on, and told the user that it is kept. */
-async function judge(change: QueuedChange, reply: Envelope, isLate: boolean): Promise<Outcome> {
+async function takeFirstAnswer(change: QueuedChange, reply: Envelope, isLate: boolean): Promise<Outcome> {
   if (reply.code === 0) {
     await finish(change, reply)
     if (isLate) void kinds.get(change.dataType)?.refresh() // nobody else reads any more what the server made of it
@@ -135,25 +138,32 @@ async function judge(change: QueuedChange, reply: Envelope, isLate: boolean): Pr
   return mended ?? { state: 'refused' }
 }
 
+const changesOfSame = (change: QueuedChange) =>
+  outbox.changes().filter(each => !each.isEvent && recordKeyOf(each) === recordKeyOf(change))
+/** The change of the same record that was refused before. */
+const refusedBefore = (change: QueuedChange) =>
+  change.isEvent ? undefined : changesOfSame(change).find(({ status }) => status === 'failed')
+
+/** Who deletes a record no longer wants what was refused, and who writes to it no longer wants it deleted. */
+const endsRefused = (change: QueuedChange, refused: QueuedChange) =>
+  change.operation === 'delete' || refused.operation === 'delete'
+/** Else the server has the record, and has to hear of this change by itself. */
+const goesWithRefused = (change: QueuedChange, refused: QueuedChange) =>
+  refused.operation === 'create' || !endsRefused(change, refused)
+
 /**
  * What is done to a record whose last change was refused goes out together with that: on the screen they are one. With
- * the making of a record goes all that has waited for it. Answers `false` if the change still has to be sent by itself.
+ * the making of a record goes all that has waited for it. Resolves when it is kept.
  */
-function joinRefused(change: QueuedChange) {
-  const itsOwn = outbox.changes().filter(each => !each.isEvent && recordKeyOf(each) === recordKeyOf(change))
-  const refused = itsOwn.find(each => each.status === 'failed')
-  if (!refused || change.isEvent) return false
+function joinRefused(change: QueuedChange, refused: QueuedChange) {
   const isUnmade = refused.operation === 'create' // the server never had the record
   // but for a tick that makes the next task: that is a change of its own
-  const joined = itsOwn.filter(each => each.status === 'failed' || (isUnmade && !each.tempId))
-  // who deletes a record no longer wants what was refused, and who writes to it no longer wants it deleted
-  const isDropped = change.operation === 'delete' || refused.operation === 'delete'
-  const isDone = isUnmade || !isDropped // else the server has the record, and has to hear of this change
+  const joined = changesOfSame(change).filter(each => each.status === 'failed' || (isUnmade && !each.tempId))
   const others = outbox.edited(each => (joined.includes(each) ? undefined : each))
   outbox.become({ changes: others.changes })
-  const again = isDropped ? [] : [asOne(refused, [...joined, change])]
-  const written = outbox.putBack(again, [...others.entries, ...(isDone ? takeDrafts(change) : [])])
-  return isDone && written
+  const again = endsRefused(change, refused) ? [] : [asOne(refused, [...joined, change])]
+  const drafts = goesWithRefused(change, refused) ? takeDrafts(change) : []
+  return outbox.putBack(again, [...others.entries, ...drafts])
 }
 /**
  * The refused change with all that was done since: it waits again. Another window may be sending the old one at this moment,

@@ -7,7 +7,7 @@ import { isOk, isRecord, rowsOf } from '#core/value'
 import { TrashApi } from '@/marlo/api/tallora/trash'
 import { countDone } from '@/marlo/helper/batch'
 import { kinds } from '@/marlo/offline/kinds'
-import { moment } from '@/marlo/offline/outbox'
+import { stamp } from '@/marlo/offline/outbox'
 import { noteRead } from '@/marlo/offline/taken'
 
 export const useTrashStore = defineStore('trash', () => {
@@ -49,7 +49,7 @@ export const useTrashStore = defineStore('trash', () => {
   async function restore({ id, dataType }: TrashItem) {
     const reply = await TrashApi.restoreFromTrash(id)
     const { kind } = trashType(dataType)
-    if (kind && isOk(reply) && isRecord(reply.data)) noteRead(kind, reply.data, moment())
+    if (kind && isOk(reply) && isRecord(reply.data)) noteRead(kind, reply.data, stamp())
     return taken([id], reply)
   }
   /** Answers how many came back; these are no longer listed, whatever became of the others. */
