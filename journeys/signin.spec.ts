@@ -1,7 +1,7 @@
 // From a stranger to a user who is still there after a reload, by each way that a browser offers.
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import {
   button,
   card,
@@ -122,7 +122,7 @@ test('the sign-in page can be closed only where something is left to see; else t
   await leave()
 })
 
-test('a user signs in with a code, once', async ({ page, server }) => {
+test('a user signs in with a code, once, though the first answer gets lost', async ({ page, server }) => {
   await page.goto('/#/pages/index/login')
   await expect(page).toHaveURL(/auth\/login$/)
   await expect(button(page, '获取验证码')).toBeDisabled()
@@ -133,7 +133,16 @@ test('a user signs in with a code, once', async ({ page, server }) => {
     await top(page).getByRole('checkbox').check()
     await button(page, '登录').click()
   }
+  const loseAnswer = async (route: Route) => {
+    const request = route.request()
+    // not by `route.fetch`: it would keep the cookies that are lost, too
+    await fetch(request.url(), { method: 'POST', headers: await request.allHeaders(), body: request.postData() })
+    await route.abort()
+  }
+  await page.route('**/sms-login', loseAnswer, { times: 1 })
   await signIn()
+  await seeToast(page, '没有收到答复，可以再试一次')
+  await button(page, '登录').click()
   await expect(page).toHaveURL(/index\/schedule$/)
   await signOut(page)
   await signIn()

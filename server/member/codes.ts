@@ -39,7 +39,7 @@ const codes = records(
 /** Two codes are asked for together. */
 const codeName = (scene: Scene) =>
   ({ leaveMobile: '原手机号的验证码', second: '第二个验证码' })[scene as string] ?? '验证码'
-const isFresh = (house: Owner, { sentAt }: { sentAt: number }) => isRecent(house, sentAt, lifetime)
+export const isFresh = (house: Owner, { sentAt }: { sentAt: number }) => isRecent(house, sentAt, lifetime)
 const hashOf = (...parts: (string | number)[]) => createHash('sha256').update(parts.join(' ')).digest('hex')
 
 /** There is no gateway for text messages: whoever runs the server reads them here. */
@@ -84,7 +84,7 @@ const lastFor = (house: Owner, mobile: string, scene: Scene) => codes.first(hous
 const isValid = (house: Owner, scene: Scene, code: ReturnType<typeof lastFor>): code is NonNullable<typeof code> =>
   !!code?.hash && isFresh(house, code) && (scene !== 'second' || code.tries < mostWrong)
 
-/** Checks a code, and gives back how to use it up: it works once, on any device. */
+/** Checks a code, and gives back how to use it up: it works once, on any device. That answers when it was sent. */
 function compare(house: Owner, mobile: string, scene: Scene, code: string) {
   const last = lastFor(house, mobile, scene)
   if (!isValid(house, scene, last)) refuse(`${codeName(scene)}已失效，请重新获取`)
@@ -92,8 +92,15 @@ function compare(house: Owner, mobile: string, scene: Scene, code: string) {
     codes.update(house, last.id, { tries: last.tries + 1 })
     throw new Refusal(`${codeName(scene)}不正确`, 400, true)
   }
-  return () => void codes.update(house, last.id, { hash: '', former: '' })
+  return () => {
+    codes.update(house, last.id, { hash: '', former: '' })
+    return last.sentAt
+  }
 }
+
+/** By this a device shows that it was the one to use a code. */
+export const useOf = (device: string, mobile: string, scene: SmsScene, code: string) =>
+  hashOf(device, mobile, scene, code)
 
 /** A code that opens nothing by itself, beside a password: it may be tried without end. */
 export const useCodeBeside = (house: Owner, mobile: string, code: string) =>
@@ -105,7 +112,7 @@ export function checkCode(house: Owner, mobile: string, scene: SmsScene, code: s
   const use = compare(house, mobile, scene, code)
   return () => {
     succeeded()
-    use()
+    return use()
   }
 }
 
@@ -137,5 +144,5 @@ export function useCodes(
     compare(house, mobile, 'second', secondCode)()
   }
   succeeded()
-  use()
+  return use()
 }

@@ -1,10 +1,11 @@
 import { createHash, createHmac, randomBytes } from 'node:crypto'
 import type { Ended, Session } from '#core/session'
 import { sql } from '../database'
-import { text, whole } from '../fields'
+import { flag, text, whole } from '../fields'
 import type { Owner } from '../owner'
 import { records } from '../records'
 import { Refusal, refuse } from '../refusal'
+import { isFresh } from './codes'
 import { keepNewest } from './devices'
 
 const hour = 3_600_000
@@ -29,6 +30,10 @@ const sessions = records(
     arrived: whole,
     /** New tokens come of this and the old one: so whoever has to ask again gets the same. */
     seed: text(64),
+    /** How it was begun (`Begun`). */
+    call: text(64),
+    sentAt: whole,
+    isPasswordDropped: flag,
     /** Where its device listens while the app is closed, and with which keys; '' where it doesn't. */
     endpoint: text(1000),
     p256dh: text(100),
@@ -85,9 +90,28 @@ function tokens(house: Owner, seed: string, refreshToken: string) {
   return { access, refresh: hashOf(refreshToken), ...ends, arrived: 0 }
 }
 
-export function startSession(house: Owner, userId: number): Session {
+/** By which call a sign-in was begun, where that can't be made twice: a code is used up, a number registered. */
+export interface Begun {
+  call: string
+  /** When the code was sent, or the number registered: the call may come again for as long as a code lasts. */
+  sentAt: number
+  /** What was answered beside the session. */
+  isPasswordDropped?: boolean
+}
+
+/** How this call has begun a sign-in that nobody has used yet: the answer may have got lost. */
+export function unheard(house: Owner, userId: number, call: string): Begun | undefined {
+  const session = sessions.first(house, { userId, call, arrived: 0 })
+  if (!session || !isFresh(house, session)) return undefined
+  const { sentAt, isPasswordDropped } = session
+  return { call, sentAt, isPasswordDropped }
+}
+
+/** Sessions aren't kept to be answered again: the same call brings a new one, and the one that nobody used ends. */
+export function startSession(house: Owner, userId: number, begun?: Begun): Session {
+  if (begun) for (const { id } of sessions.find(house, { userId, call: begun.call, arrived: 0 })) endSession(house, id)
   const [refreshToken, seed] = [secret() + secret(), secret()]
-  const made = { userId, seed, mark: hashOf(markIn(refreshToken)), ...tokens(house, seed, refreshToken) }
+  const made = { userId, seed, mark: hashOf(markIn(refreshToken)), ...tokens(house, seed, refreshToken), ...begun }
   sessions.create(house, made)
   keepNewest(house, sessions.kind, userId)
   return sessionFor(made, refreshToken, made.accessEnds)

@@ -157,6 +157,55 @@ test('a code works once, for its number and scene, for five minutes, one a minut
   expect((await smsLogin(late)).msg).toBe('验证码已失效，请重新获取')
 })
 
+const [his, another] = ['a', 'b'].map(letter => ({ cookie: `device=${letter.repeat(43)}` }))
+
+test.each([
+  ['sms-login', 'smsLogin'],
+  ['login', 'passwordLogin'],
+] as const)('whose answer to %s got lost gets in by the same code, on his device alone', async (way, scene) => {
+  await register()
+  const send = (code: string, device = his) =>
+    call<Session>(`POST /member/auth/${way}`, { mobile, code, password: '1234' }, device)
+  const over = { msg: '验证码已失效，请重新获取' }
+  const code = await codeFor(scene)
+  const lost = await send(code)
+  expect(await send(code, another)).toMatchObject(over)
+  now += 4 * minute
+  const again = await send(code)
+  expect([await isIn(lost), await isIn(again)]).toEqual([false, true])
+  expect(await send(code)).toMatchObject(over) // that answer has arrived
+
+  const late = await codeFor(scene)
+  now += 4 * minute
+  await send(late)
+  now += minute
+  expect(await send(late)).toMatchObject(over)
+})
+
+test('who has to ask again is told the same, and reads later that his password is gone', async () => {
+  await ask(await register())('POST /tallora/task/create', { title: '旧事' })
+  const code = await codeFor('smsLogin')
+  const send = () => call<Session>('POST /member/auth/sms-login', { mobile, code }, his)
+  const told = { isPasswordDropped: true, isUnsure: true }
+  expect((await send()).data).toMatchObject(told)
+  const again = await send()
+  expect(again.data).toMatchObject(told)
+  const notices = await ask(again)('GET /tallora/notification/list')
+  expect(notices.data).toMatchObject([{ title: '之前设置的密码已停用' }])
+})
+
+test('a registration whose answer got lost is made once; the same password brings a session, and isn’t guessed', async () => {
+  const register = (password: string, nickname = '') =>
+    call<Session>('POST /member/auth/register', { mobile, password, nickname })
+  const lost = await register('1234', '小明')
+  const again = await register('1234', ' \u3000')
+  expect([again.data.userId, await isIn(lost)]).toEqual([lost.data.userId, false])
+  for (let i = 0; i < 10; i++) expect((await register('wrong')).msg).toBe('该手机号已注册，请直接登录')
+  expect((await register('1234')).code).toBe(400)
+  const { data } = await ask(again)<User>('GET /member/user/get')
+  expect(data).toMatchObject({ nickname: '澄序记用户', sessionCount: 1 })
+})
+
 test.each([
   ['sms-login', 'smsLogin', 'POST /member/auth/sms-login'],
   ['reset-password', 'resetPassword', 'PUT /member/user/reset-password'],

@@ -192,9 +192,11 @@ function tell(user: Owner, about: Parameters<typeof notifications.create>[1]) {
   dropOld(user)
   return notifications.create(user, about)
 }
+/** So many go at once: others wait. */
+const few = 200
 const dropOld = ({ db, id }: Owner) =>
   db.run(sql`DELETE FROM notification WHERE id IN
-    (SELECT id FROM notification WHERE owner = ${id} ORDER BY id DESC LIMIT ${mostNotices} OFFSET ${mostNotices})`)
+    (SELECT id FROM notification WHERE owner = ${id} ORDER BY id DESC LIMIT ${few} OFFSET ${mostNotices})`)
 
 interface Found {
   type: ReminderKind

@@ -115,7 +115,7 @@ export const ways: Record<WayName, Way> = {
     button: '注册并登录',
     busy: '提交中...',
     send: ({ mobile, password, nickname }) =>
-      AuthApi.register({ mobile, password, nickname: nickname || defaultNickname, pledge: keptPledge() }),
+      AuthApi.register({ mobile, password, nickname: nickname.trim() || defaultNickname, pledge: keptPledge() }),
     failure: '注册失败，请稍后再试',
   },
 }
