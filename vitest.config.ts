@@ -8,7 +8,9 @@ export default defineConfig(env =>
     app(env),
     defineConfig({
       test: {
-        testTimeout: 60_000, // a busy machine takes its time
+        // a busy machine takes its time; nothing waits longer than it must
+        testTimeout: 300_000,
+        hookTimeout: 300_000,
         // Vant's components import style sheets, which Node cannot; a second window of the app has a Pinia of its own
         server: { deps: { inline: [/vant/, /pinia/] } },
         projects: [

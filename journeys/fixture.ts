@@ -103,8 +103,15 @@ const untilKept = (page: Page) =>
     table.close()
   })
 
+/** Server and page tell the day by the machine's clock: in a day's last minute no journey begins. */
+async function awaitMidnight() {
+  const left = new Date().setHours(24, 0, 0, 0) - Date.now()
+  if (left < 60_000) await new Promise(done => setTimeout(done, left))
+}
+
 /** One with a fresh data folder for each test worker. */
-export const test = base.extend<object, { server: Server }>({
+export const test = base.extend<{ wholeDay: undefined }, { server: Server }>({
+  wholeDay: [({}, use) => awaitMidnight().then(() => use(undefined)), { auto: true, timeout: 120_000 }],
   server: [
     async ({}, use) => {
       const dataDir = await mkdtemp(join(tmpdir(), 'journey-'))

@@ -1,8 +1,6 @@
 // What the app says by itself is so, comes in time, and stands in nobody's way.
 import { button, expect, signIn, start, test, top, type } from './fixture'
 
-const today = new Date().toLocaleDateString('sv-SE')
-
 test('a form tells the next reminder as its page does afterwards', async ({ page, server }) => {
   const { ask, make } = await signIn(page, server.address)
   await make('task', {
@@ -26,7 +24,7 @@ test('a form tells the next reminder as its page does afterwards', async ({ page
 
 test('a rule for a day that has come runs at the start, not a minute later', async ({ page, server }) => {
   const { ask, make } = await signIn(page, server.address)
-  await make('countdown', { title: '开学', targetDate: today })
+  await make('countdown', { title: '开学', targetDate: new Date().toLocaleDateString('sv-SE') })
   const actions = JSON.stringify([{ type: 'create_memo', config: { content: '今天开学' } }])
   const rule = { name: '开学', trigger: 'countdown_reached', actions, isEnabled: true }
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('token') ?? ''))

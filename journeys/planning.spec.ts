@@ -47,6 +47,7 @@ test('an unfinished week moves on across New Year, and a plan of two lists is ti
 })
 
 test('a goal made under a second five-year plan stands there after a restart', async ({ page, server }) => {
+  await page.clock.install({ time: '2027-01-04T09:00' })
   const { ask } = await signIn(page, server.address)
   await type(page, '/pages/index/planning')
   await top(page).getByRole('tab', { name: '五年规划' }).click()

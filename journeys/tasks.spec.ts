@@ -5,8 +5,11 @@ import { button, card, dialog, expect, installed, keys, seeToast, signIn, test, 
 
 const open = (page: Page, route: string) => type(page, `/pages/${route}`)
 const placeholder = (page: Page, text: string | RegExp) => top(page).getByPlaceholder(text)
-const today = toDateString(new Date())
-const tomorrow = addDays(today, 1)
+let [today, tomorrow] = ['', '']
+test.beforeEach(() => {
+  today = toDateString(new Date())
+  tomorrow = addDays(today, 1)
+})
 
 test('a line typed without a network is a task with date, time and tag, and reaches the server once', async ({
   page,

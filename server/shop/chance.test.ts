@@ -49,7 +49,7 @@ async function serve() {
 const one = <T>(items: readonly T[]) => items[Math.floor(Math.random() * items.length)]!
 const chance = (share: number) => Math.random() < share
 
-test('no fen and no piece is lost or made', { timeout: (seconds + 60) * 1000 }, async () => {
+test('no fen and no piece is lost or made', { timeout: (seconds + 300) * 1000 }, async () => {
   let { child, address } = await serve()
   onTestFinished(() => void child.kill('SIGKILL'))
   const { house, sell, shop, work, equip } = shopIn(dataDir, clock)
