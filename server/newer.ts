@@ -62,7 +62,7 @@ const isKnown = (text: string, known = '') => [text.trim(), digestOf(text.trim()
 
 /**
  * What becomes of a device's write to a record: the values that stand from now on, and the texts that gave way to others
- * unread. `before` is what the writer had before him in these fields.
+ * unread. `toldBefore` is what the writer says that he had before him in these fields.
  */
 export function weigh(
   owner: Owner,
@@ -70,8 +70,11 @@ export function weigh(
   row: Fields,
   signatures: Signatures,
   values: Fields,
-  before: Fields,
+  toldBefore: Fields,
 ) {
+  // who brings an earlier version of a deleted record back hasn't had before him what lies in the trash
+  const nothing = owner.device?.seen === 0 ? Object.fromEntries(Object.keys(values).map(name => [name, ''])) : {}
+  const before: Fields = { ...nothing, ...toldBefore }
   const standing: Fields = {}
   /** Of fields that hold several things: what became of them. */
   const joined: Fields = {}
@@ -98,7 +101,9 @@ export function weigh(
     const isLost = (side: unknown) =>
       !(name in joined) || !isEqual(field.merge!(before[name], joined[name], side), joined[name])
     const isRead = known === undefined ? !last || !isUnread(owner, name, last) : isKnown(present, known)
-    if (wins && present && !isRead && isLost(row[name])) replaced.push({ field: name, text: present, at, deviceId })
+    // his device tells him what others have replaced: from the trash he did so himself
+    const by = deviceId === own && !(name in toldBefore) ? '' : deviceId
+    if (wins && present && !isRead && isLost(row[name])) replaced.push({ field: name, text: present, at, deviceId: by })
     if (!wins && text && isLost(value)) replaced.push({ field: name, text, at: owner.at, deviceId: own })
   }
   return { standing, replaced: lastTexts(replaced, { ...row, ...standing }, fields) }

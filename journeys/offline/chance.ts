@@ -224,7 +224,7 @@ export async function act(
   pick: Chances,
   text: string,
   among = types,
-  mayDelete = (_type: string, _records: readonly Shown[]) => true,
+  mayDelete = (_type: string, _records: readonly Shown[], _isSelection?: boolean) => true,
 ) {
   const hand = handOf(app, pick)
   const type = oneOf(pick, among)!
@@ -287,7 +287,7 @@ export async function act(
     if (version) await app.history().restoreVersion(version)
   } else if (action === 18) {
     const some = hand.some(type)
-    if (remove && mayDelete(type, some)) await app.writeAll(some, each => remove(each.id))
+    if (remove && mayDelete(type, some, true)) await app.writeAll(some, each => remove(each.id))
   } else vi.setSystemTime(Date.now() + pick(40) * 60_000)
   return false
 }

@@ -240,3 +240,41 @@ test('what another device added stays unread, though this one’s own change was
     expect.stringContaining('鸡蛋'),
   ])
 })
+
+test('who brings back an earlier version of what he deleted with others finds the last one in the history', async () => {
+  const user = await person()
+  const app = await openPhone(await device('phone'), user)
+  const { useVersionHistoryStore } = await import('@/marlo/store/version-history')
+  const { writeAll } = await import('@/marlo/offline/write')
+  const { id } = (await app.memos().createMemo({ title: '船', content: '九点' }))!
+  await app.memos().updateMemo({ id, content: '十点', tags: ['海'] })
+  await writeAll(app.memos().memoList, memo => app.memos().deleteMemo(memo.id))
+  await app.arrive()
+  app.told.length = 0
+  const history = useVersionHistoryStore()
+  await history.openVersions('memos')
+  await history.restoreVersion(history.findVersions('memos', id)[0]!)
+  await app.memos().fetchMemoList()
+  expect(await user.list('memo')).toMatchObject([{ content: '九点', tags: '海' }])
+  expect(history.findVersions('memos', id).map(({ snapshotData }) => snapshotData.content)).toContain('十点')
+  expect(app.told).toEqual(['更新成功'])
+})
+
+test('a text that gave way brings its whole record back, though that was removed for good elsewhere', async () => {
+  const { user, app, other } = await twoDevices()
+  const reader = await openPhone(await device('reader'), user)
+  const { useVersionHistoryStore } = await import('@/marlo/store/version-history')
+  const { id } = (await app.memos().createMemo({ title: '船', content: '九点' }))!
+  await other.memos().fetchMemoList()
+  await app.memos().updateMemo({ id, content: '十点' })
+  await other.memos().updateMemo({ id, content: '十一点' })
+  await reader.memos().fetchMemoList()
+  const history = useVersionHistoryStore()
+  const [replaced] = history.findVersions('memos', id)
+  await app.memos().fetchMemoList()
+  await app.memos().deleteMemo(id)
+  await emptyTrash(user)
+  await history.restoreVersion(replaced!)
+  await reader.arrive()
+  expect(await user.list('memo')).toMatchObject([{ title: '船', content: '十点' }])
+})

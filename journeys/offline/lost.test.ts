@@ -1,7 +1,7 @@
 // The operator puts the server back from a copy: what came between is on phones alone, and comes back from there.
 import { appendFileSync, cpSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fieldsOf, rowsOf } from '#core/value'
 import { renewKey } from '../../server/newKey'
 import { startWorld } from './device'
@@ -35,8 +35,8 @@ test('what the server refuses to take back stays to be mended, with its text and
   expect(await user.list('memo')).toMatchObject([{ content: '九点开船' }])
 })
 
-test('an answer of the lost state that comes when the new one has told its list counts for nothing', async () => {
-  const { user, app } = await beginDay()
+/** The server does what it is asked there, and its answers are on their way until `arrive` is called. */
+function holdAnswers(to: string) {
   const line = globalThis.fetch
   let arrive = () => {}
   const arrival = new Promise<void>(done => {
@@ -44,19 +44,61 @@ test('an answer of the lost state that comes when the new one has told its list 
   })
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     const reply = await line(url, init)
-    if (url.includes('/memo/create')) await arrival
+    if (url.includes(to)) await arrival
     return reply
   })
+  onTestFinished(() => void vi.stubGlobal('fetch', line))
+  return arrive
+}
+
+test('an answer of the lost state that comes when the new one has told its list counts for nothing', async () => {
+  const { user, app } = await beginDay()
+  const arrive = holdAnswers('/memo/create')
   const saved = app.memos().createMemo({ title: '船', content: '九点开船' })
   await vi.waitFor(async () => expect(await user.list('memo')).toHaveLength(1))
   await putBack()
   await app.memos().fetchMemoList()
   arrive()
   await saved
-  vi.stubGlobal('fetch', line)
   await app.sendAll()
   await app.memos().fetchMemoList()
   expect(await user.list('memo')).toMatchObject([{ content: '九点开船' }])
+})
+
+test('of many answers of the lost state none counts, though one of them makes the device ask for its list', async () => {
+  const { user, phone, app } = await beginDay()
+  const { id } = (await app.memos().createMemo({ title: '灯' }))!
+  await makeCopy()
+  await app.memos().fetchMemoList()
+  await app.sendAll()
+  await user.ask(`DELETE /tallora/memo/delete?id=${id}`)
+  phone.line.network = 'none'
+  await app.memos().createMemo({ title: '船' })
+  await app.memos().togglePin(id)
+  phone.line.network = 'wifi'
+  const arrive = holdAnswers('/together')
+  const sent = app.sendAll()
+  await vi.waitFor(async () => expect(titlesOf(await user.list('memo'))).toEqual(['船']))
+  await putBack()
+  arrive()
+  await sent
+  await app.memos().fetchMemoList()
+  await app.sendAll()
+  expect(titlesOf(await user.list('memo'))).toEqual(titlesOf([{ title: '船' }, { title: '灯' }]))
+})
+
+test('what names a record whose making is still unanswered finds it, though the server has lost the first one', async () => {
+  const { user, phone, app } = await beginDay()
+  const fateOf = (body: string) => (body.includes('订票') ? 'is lost' : 'loses its answer')
+  phone.line.fate = (call, body) => (call.includes('/create') ? fateOf(body) : 'arrives')
+  const { id } = (await app.todo().createTask({ title: '旅行' }))!
+  await app.todo().createTask({ title: '订票', parentId: id })
+  await app.todo().fetchTaskList()
+  await putBack()
+  phone.line.fate = () => 'arrives'
+  await app.sendAll()
+  const [ticket, journey] = await user.list<{ id: number; parentId: number }>('task')
+  expect(ticket).toMatchObject({ title: '订票', parentId: journey!.id })
 })
 
 test('what is done to a record that the server has lost comes after it', async () => {

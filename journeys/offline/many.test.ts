@@ -74,6 +74,16 @@ test('many changes survive the end of the app at any moment, and arrive once', a
   expect(await user.ask('GET /tallora/trash')).toHaveLength(count - 1)
 })
 
+test('a long queue goes out at once, though the session has to be renewed before it', async () => {
+  const { user, app } = await planner()
+  line.network = 'none'
+  await writeAll(app.todo().taskList, ({ id }) => app.todo().deleteTask(id))
+  storage.set('token', 'ended')
+  line.network = 'wifi'
+  await app.sendAll()
+  expect(await user.tasks()).toEqual([])
+})
+
 test('a device without room for all of them sends the rest at once', async () => {
   const { user, app } = await planner()
   const set = storage.set

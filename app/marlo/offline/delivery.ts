@@ -16,11 +16,14 @@ import { regainWholes } from './wholes'
 
 type Answer = Envelope | false
 
+const isToBeMade = (id: string) => outbox.changes().some(each => each.tempId === id)
+
 /** A page may still name a record as it did before that got its id: the lists know. */
 export function withKnownIds(change: QueuedChange) {
   const id = change.operation === 'create' ? undefined : presentId(change.dataType, change.data.id)
   if (id !== undefined) change = { ...change, data: { ...change.data, id } }
   for (const tempId of tempIdsIn(change)) {
+    if (isToBeMade(tempId)) continue // the id that a list tells may be from a lost state, and it gets another one
     outbox.show() // lists may be a second behind
     const ids = [...kinds.values()].flatMap(kind => kind.find(tempId)?.id ?? [])
     change = withId(change, tempId, ids.find(id => !isTempId(id)) ?? tempId)
@@ -30,7 +33,6 @@ export function withKnownIds(change: QueuedChange) {
 /** The same, and asks the server: the record may have got its id in another window, or just before the app was closed. */
 export async function withIds(change: QueuedChange) {
   const named = withKnownIds(change)
-  const isToBeMade = (id: string) => outbox.changes().some(each => each.tempId === id)
   if (tempIdsIn(named).every(isToBeMade)) return named
   // what it names may be of another kind: a block says on which page it stands
   for (const type of new Set([change.dataType, ...kindsNamedBy(change.dataType)])) await (await kindOf(type))?.refresh()

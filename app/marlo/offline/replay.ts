@@ -7,6 +7,7 @@ import { busy, due, hearAnswer, hearSilence, isResting, keepBusy, rest } from '.
 import { isUploaded, uploadFiles } from './files'
 import { kindOf } from './kinds'
 import * as outbox from './outbox'
+import { lossesOf } from './taken'
 import { most } from './together'
 import { drop, finish, isWithdrawn, keepRefused, mend } from './verdicts'
 import { attended } from './write'
@@ -75,6 +76,7 @@ async function sendAll(changes: readonly QueuedChange[], hear: Hear) {
     await kindOf(change.dataType)
     named.push(await withIds(change))
   }
+  const losses = named.map(({ dataType }) => lossesOf(dataType))
   const replies = await Promise.all(
     named.map(change => post(change, { silent: true }).catch(() => false as const)), // a full device, say
   )
@@ -83,7 +85,9 @@ async function sendAll(changes: readonly QueuedChange[], hear: Hear) {
   if (isSilent) hearSilence()
   for (const [i, change] of named.entries()) {
     const reply = replies[i]!
-    if (reply !== 'undone') await hear(withLatestIds(change), reply, changes.length === 1 || !isSilent)
+    // a list may have told of a loss since the answer came: that is from the lost state, and the change is sent once more
+    const isOutdated = lossesOf(change.dataType) !== losses[i]
+    if (reply !== 'undone' && !isOutdated) await hear(withLatestIds(change), reply, changes.length === 1 || !isSilent)
   }
 }
 /** What came before it in the parcel may have got its id by now. */

@@ -62,7 +62,9 @@ export async function sendParcel(calls: readonly Call[]) {
       signal: AbortSignal.timeout(30_000),
       body: JSON.stringify(body),
     })
-    const answers = listOf(fieldsOf(await reply.json()).data)
+    const { code, msg, data } = fieldsOf(await reply.json())
+    // the session has ended: each call hears that, and goes out again under a renewed one
+    const answers = code === 401 ? calls.map(() => ({ code, msg, data: null })) : listOf(data)
     if (!answers.length) throw new TypeError('The parcel was refused')
     calls.forEach((call, i) => {
       if (answers[i] === null) call.leftUndone?.()

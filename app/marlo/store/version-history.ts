@@ -98,9 +98,11 @@ export const useVersionHistoryStore = defineStore('version-history', () => {
     if (!type) return restoreOnline(version)
     const kind = await kindOf(type)
     if (!kind) return false
+    const shown = kind.find(version.dataId)
     await kind.refresh() // deleted elsewhere, it comes back
     const now = { ...kind.find(version.dataId) }
-    const [{ snapshotData: former } = version] = findVersions(version.dataType, version.dataId)
+    const [{ snapshotData } = version] = findVersions(version.dataType, version.dataId)
+    const former = { ...snapshotData, ...shown } // of a text that gave way the version holds nothing else
     if (lacksWhole(type, { ...former, ...now })) return false
     return Boolean(await kind.update({ ...versionFields(version, now), id: version.dataId, former }))
   }
