@@ -49,6 +49,13 @@ export class ForDevices<S extends Shape> extends Removals<S> {
     return this.first(owner, join(alike, ' AND '))?.id
   }
 
+  /** Of a kind that has but one such: the record that has taken the place of a deleted one. */
+  successorOf(owner: Owner, id: number): number | undefined {
+    const isGone = this.declared.one && !this.first(owner, sql`id = ${id}`)
+    const deleted = isGone ? this.deleted(owner, 'recordId', id) : undefined
+    return deleted && this.same(owner, deleted.row)
+  }
+
   /** The id that a record had before it was lost, or removed for good: it can have that again, if it is free. */
   lostId(owner: Owner, name: unknown): number | undefined {
     const id = Number(name)
@@ -78,14 +85,11 @@ export class ForDevices<S extends Shape> extends Removals<S> {
 
   /**
    * Brings back a deleted record in which somebody wrote a text, or the whole with which it went. Answers what stays deleted
-   * all the same, with that text in it: where it had been overwritten before, or where he had deleted the whole himself.
+   * all the same, with that text in it, since he deleted it himself later.
    */
   private bringBack(owner: Owner, id: number, texts: string[]): Deletion[] {
     if (!texts.length) refuse(missing, verdict.gone)
-    const deletions = this.reopen(owner, id) ?? refuse(missing, verdict.homeless)
-    const signatures = this.signaturesOf(owner, id)
-    if (!texts.some(name => this.fields[name]?.merge || isNewer(owner, signatures[name]))) return deletions
-    return stillMeant(owner, deletions)
+    return stillMeant(owner, this.reopen(owner, id) ?? refuse(missing, verdict.homeless))
   }
 
   /** Writes what is newer than what stands there, and answers whether the record is there afterwards. */
@@ -194,7 +198,8 @@ export class ForDevices<S extends Shape> extends Removals<S> {
      * Answers whether the record is there.
      */
     update: (user: Owner, name: Id, sent: Sent<S>): boolean => {
-      const id = this.idOf(user, name) ?? 0
+      const own = this.idOf(user, name) ?? 0
+      const id = this.successorOf(user, own) ?? own
       const maker = this.makerOf(user, id, Object.keys({ ...sent, ...sent.named }))
       return maker
         ? asGuest(maker, () => this.writeNewer(maker, id, this.withTicks(maker, id, sent)))

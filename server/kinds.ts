@@ -179,6 +179,7 @@ export interface AnyRecords {
   readonly sent: Field<object>
   idOf(owner: Owner, name: Id): number | undefined
   same(owner: Owner, record: Fields): number | undefined
+  successorOf(owner: Owner, id: number): number | undefined
   prepare(db: Db): void
   tidy(db: Db, at: number): void
   readonly audience: Audience | undefined
@@ -212,7 +213,7 @@ export interface AnyRecords {
   noteThere(owner: Owner, id: number): void
   hasUnread(owner: Owner, ids: number[], seen: (field: string) => number): boolean
   lostId(owner: Owner, name: unknown): number | undefined
-  readonly device: { update(user: Owner, name: Id, sent: object): boolean }
+  readonly device: { create(user: Owner, sent: object): number; update(user: Owner, name: Id, sent: object): boolean }
   figures(owner: Owner): Partial<UserStats>
 }
 export const kinds = new Map<string, AnyRecords>()

@@ -67,14 +67,19 @@ test('a deletion gives way to a text that it did not know of, and to nothing els
   expect((await ann.remove(edited, seen)).code).toBe(0) // his own text he knows
 })
 
-test('a text brings a deleted record back; a star, or a text that was overwritten before, does not', async () => {
+test('a text brings a deleted record back, also one that was overwritten before; a star does not', async () => {
   const id = await make()
   now += minute
   await bob.write({ id, title: '后来' })
   await bob.remove(id)
   expect((await ann.write({ id, isPinned: true })).code).toBe(verdict.gone)
-  expect(await ann.write({ id, title: '先前' }, now - minute / 2)).toMatchObject({ code: 0, data: false })
-  expect((await user(`GET /tallora/memo/detail?id=${id}`)).code).toBe(verdict.gone)
+  expect(await ann.write({ id, title: '先前' }, now - minute / 2)).toMatchObject({ code: 0, data: true })
+  const { title, replaced } = await read(id)
+  expect([title, JSON.stringify(replaced)]).toEqual(['后来', expect.stringContaining('先前')])
+  // who deletes it again has to have heard of that
+  const { version } = await read(id)
+  expect((await bob.remove(id, Number(version) - 1)).code).toBe(verdict.unread)
+  expect((await bob.remove(id, Number(version))).code).toBe(0)
   await ann.write({ id, content: '新' }, now - minute / 2)
   expect(await read(id)).toMatchObject({ title: '后来', content: '新' })
 
@@ -82,6 +87,18 @@ test('a text brings a deleted record back; a star, or a text that was overwritte
   const { data: entries } = await user<{ id: number }[]>('GET /tallora/trash')
   for (const entry of entries) await user(`DELETE /tallora/trash/${entry.id}`)
   expect((await ann.write({ id, content: '再写' })).code).toBe(verdict.homeless)
+})
+
+test('a period that comes back from the trash joins the one that was noted for its day since', async () => {
+  const startDate = '2026-12-03'
+  const { data: id } = await user('POST /tallora/period/create', { startDate, remark: '累' })
+  await user(`DELETE /tallora/period/delete?id=${id}`)
+  await user('POST /tallora/period/create', { startDate, notes: '早睡' })
+  const { data: entries } = await user<Fields[]>('GET /tallora/trash')
+  const entry = entries.find(({ dataTitle }) => String(dataTitle).endsWith('开始'))
+  const { data } = await user(`POST /tallora/trash/restore/${entry?.id}`)
+  expect(data).toMatchObject({ remark: '累', notes: '早睡' })
+  expect((await user('GET /tallora/period/list')).data).toMatchObject([{ remark: '累', notes: '早睡' }])
 })
 
 test('writes that come together are each signed, done and answered by themselves', async () => {

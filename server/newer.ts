@@ -14,6 +14,10 @@ type Writer = [version: number, device: string]
 export type Signatures = Record<string, Signature>
 /** Among these it stands who made a part of something: that one may be deleted by somebody who hasn't heard of the part. */
 export const made = ''
+/** And here, whose texts gave way to others: they are deleted only by somebody who could read them in the history. */
+const gaveWay = 'replaced'
+export const isTextOf = (fields: Shape, name: string) =>
+  name === made || name === gaveWay || Boolean(fields[name]?.isByHand)
 
 const unsigned: Signature = [0, 0, '']
 /** When a field was written. What lies ahead was written before the server's clock was put back, and is long ago. */
@@ -141,4 +145,19 @@ export function sign(
     return [name, [at, version, device, texts]]
   })
   return { ...signatures, ...Object.fromEntries(signed) }
+}
+
+/** The signatures of a record when these texts in it have given way, too. */
+export function signReplaced(
+  signatures: Signatures,
+  { replaced }: Fields,
+  now: readonly Replaced[],
+  version: number,
+): Signatures {
+  const before = new Set((replaced as Replaced[] | null)?.map(({ at, text }) => at + text))
+  const added = now.filter(({ at, text, deviceId }) => deviceId && !before.has(at + text))
+  const writers = new Map(writersOf(signatures[gaveWay]).map(([version, by]) => [by, version]))
+  for (const { deviceId } of added) writers.set(deviceId, version)
+  const texts = [...writers].map(([by, version]): Writer => [version, by])
+  return added.length ? { ...signatures, [gaveWay]: [0, version, '', texts] } : signatures
 }

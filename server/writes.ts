@@ -7,7 +7,7 @@ import { Copies } from './copies'
 import { sql } from './database'
 import type { Shape, Values } from './fields'
 import { kinds, type Row } from './kinds'
-import { hasUnreadText, made, type Signatures, sign, signaturesOf, versionAt } from './newer'
+import { hasUnreadText, isTextOf, made, type Signatures, sign, signaturesOf, signReplaced, versionAt } from './newer'
 import { noteOtherwise } from './otherwise'
 import type { Owner } from './owner'
 import { Parts } from './parts'
@@ -141,11 +141,12 @@ export class Writes<S extends Shape> extends Parts<S> {
    * that it has `seen` of a field.
    */
   hasUnread(owner: Owner, ids: number[], seen: (field: string) => number): boolean {
-    const isText = (name: string) => name === made || this.fields[name]?.isByHand
     const signatures = owner.db
       .all<{ written: string }>(sql`SELECT written FROM ${this.table} WHERE id IN ${ids} AND written IS NOT NULL`)
       .flatMap(({ written }) => Object.entries(JSON.parse(written) as Signatures))
-    return signatures.some(([name, signature]) => isText(name) && hasUnreadText(owner, signature, seen(name)))
+    return signatures.some(
+      ([name, signature]) => isTextOf(this.fields, name) && hasUnreadText(owner, signature, seen(name)),
+    )
   }
 
   /** Changes what is given and keeps the rest. What repeats the record, or lies in it, follows. */
@@ -161,7 +162,7 @@ export class Writes<S extends Shape> extends Parts<S> {
       this.holdsTexts &&
       sign(
         owner,
-        this.signaturesOf(owner, id),
+        signReplaced(this.signaturesOf(owner, id), before, replaced ?? [], version),
         Object.keys(given),
         owner.device?.version ?? version,
         this.listsIn(given, before),

@@ -135,15 +135,17 @@ async function openAll(one: Device, session?: Session) {
   const wordsIn = (type: string) => (kindOf(type).uses ?? `${type} list create update remove`).split(' ')
   for (const [file] of types.map(wordsIn))
     opened[file!] ??= (await stores[`../../app/marlo/store/${file}.ts`]!()).default()
-  const isThere = (type: string, id: unknown) => known.get(type)?.find(id as Id) !== undefined
+  /** A part shows where its whole does. */
+  const isShown = (type: string, record: Shown): boolean =>
+    wholesOf(type).every(([name, whole]) => {
+      const found = known.get(whole)?.find(record[name] as Id)
+      return found !== undefined && isShown(whole, found as Shown)
+    })
   function uses(type: string) {
     const [file, list, create, update, remove] = wordsIn(type)
     const store = opened[file!]!
     return {
-      // a part shows where its whole does
-      list: (store[list!] as readonly Shown[]).filter(each =>
-        wholesOf(type).every(([name, whole]) => isThere(whole, each[name])),
-      ),
+      list: (store[list!] as readonly Shown[]).filter(record => isShown(type, record)),
       create: store[create!] as Write | undefined,
       update: store[update!] as Write | undefined,
       remove: store[remove!] as Write | undefined,
@@ -177,19 +179,33 @@ async function openAll(one: Device, session?: Session) {
           return [type, kindOf(type).isUnordered ? looks.sort() : looks]
         }),
       ),
+    /** What is written in each record that shows; not what one repeats of another, which may be gone. */
+    texts: () =>
+      types.flatMap(type => {
+        const { texts, lists } = kindOf(type)
+        const names = [...texts, ...Object.keys(lists ?? {})]
+        return uses(type).list.map(record => [nameOf(record), names.map(name => record[name])] as const)
+      }),
     known,
     isSignedIn: () => storedToken() !== '',
+    /** Answers whether all lists were told. */
     async fetch() {
-      await Promise.all([...known.values()].map(kind => kind.refresh()))
+      const answers = await Promise.all([...known.values()].map(kind => kind.refresh()))
+      return answers.every(Boolean)
     },
   }
 }
+
+/** By this it is known whether or not the server has told it. */
+export const nameOf = ({ id, tempId }: Shown) => String(tempId || id)
 
 /** A record with all its parts, as they stand before somebody who deletes it. */
 export function withParts(app: App, type: string, record: Shown): Shown[] {
   const parts = types.flatMap(part => {
     const places = namesIn(part).filter(([name, whole]) => whole === type && isPart(part, name))
-    const isIn = (each: Shown) => places.some(([name]) => sameId(each[name] as Id, record.id))
+    // a part that waits may still call it by its temporary id
+    const whole = app.known.get(type)
+    const isIn = (each: Shown) => places.some(([name]) => sameId(whole?.find(each[name] as Id)?.id, record.id))
     return places.length
       ? app
           .uses(part)
@@ -319,13 +335,18 @@ export async function onServer({ own: { line }, app }: Phone): Promise<Record<st
 export async function faultsOf(phones: readonly Phone[]) {
   const faults: string[] = []
   const [here, there] = phones.map(({ app }) => app.looks())
+  /** What was refused shows only where it was written. */
+  const isRefused = (type: string) =>
+    phones.some(({ app }) => app.queue().failedChanges.some(each => each.dataType === type))
   for (const type of types) {
+    if (isRefused(type)) continue
     const [mine, its] = [here![type]!, there![type]!]
     const only = [mine.filter(look => !its.includes(look)), its.filter(look => !mine.includes(look))]
     if (only.flat().length) faults.push(`${type} differs: ${only.join(' | ')}`)
     else if (String(mine) !== String(its)) faults.push(`${type} stands in another order`)
   }
-  for (const { app } of phones)
+  // what builds on a refused one waits with it
+  for (const { app } of phones.filter(({ app }) => !app.queue().failedChanges.length))
     for (const { dataType, operation } of app.queue().pendingChanges) faults.push(`${dataType} ${operation} waits`)
   for (const [type, records] of Object.entries(await onServer(phones[0]!))) {
     const { one: unique = ['tempId'] } = declaredKinds.get(type)!

@@ -3,6 +3,7 @@
 // away on both.
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
+import { addDays, mondayOf, toDateString } from '#core/date'
 import { listNameOf } from '#core/kinds'
 import { createdId, type Fields, fieldsOf, type Id, isOk, parseJson } from '#core/value'
 import { startWorld } from './device'
@@ -29,6 +30,8 @@ interface Form {
 const byId = (path: string) => (id: Id) => `${path}?id=${id}`
 const always = (path: string) => () => path
 const day = '2027-03-01'
+/** Of the week that the page begins with. */
+const monday = mondayOf(toDateString(new Date()))
 
 const task = { title: '交房租', description: '', dueDate: `${day}T15:00:00` }
 const memo = { title: '会议', content: '旧的' }
@@ -126,9 +129,9 @@ const forms: Record<string, Form> = {
   },
   'pages/index/parts/planning/plan-form.vue': {
     kind: 'plan',
-    record: { title: '读书', type: 'week', startDate: '2026-12-21', endDate: '2026-12-27' },
+    record: { title: '读书', type: 'week', startDate: monday, endDate: addDays(monday, 6) },
     page: always('/pages/index/planning'),
-    taps: text => ['遗留项目', text],
+    taps: text => [text],
     text: ['标题', 'title'],
     other: { note: '两本' },
   },

@@ -278,3 +278,33 @@ test('a text that gave way brings its whole record back, though that was removed
   await reader.arrive()
   expect(await user.list('memo')).toMatchObject([{ title: '船', content: '十点' }])
 })
+
+test('who has made a page, and was never told of its lines, deletes none that another device wrote there', async () => {
+  const { user, app, other } = await twoDevices()
+  const space = (await app.spaces().createWorkspace({ name: '家' }))!
+  const page = (await app.spaces().createPage({ workspaceId: space.id, title: '菜谱' }))!
+  await other.spaces().openAll()
+  await other.spaces().createBlock({ pageId: page.id, content: '鸡蛋' })
+  await app.spaces().deletePage(page.id)
+  expect(await user.list('block')).toMatchObject([{ content: '鸡蛋' }])
+})
+
+test.each(['first', 'last'])(
+  'a text that another has taken the place of is not deleted unread, heard %s',
+  async when => {
+    const { user, app, other } = await twoDevices()
+    const { id } = (await app.todo().createTask({ title: '浇花' }))!
+    await other.todo().fetchTaskList()
+    for (const each of [app, other]) each.travel('none')
+    await app.todo().updateTask({ id, title: '松土' })
+    await pause(50)
+    await other.todo().updateTask({ id, title: '晚上浇花' })
+    await other.todo().deleteTask(id)
+    for (const each of when === 'first' ? [app, other] : [other, app]) await each.arrive()
+    expect(await user.tasks()).toMatchObject([{ title: '晚上浇花', replaced: [{ text: '松土' }] }])
+    // now he could read it
+    await other.todo().fetchTaskList()
+    await other.todo().deleteTask(id)
+    expect(await user.tasks()).toEqual([])
+  },
+)

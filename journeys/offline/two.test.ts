@@ -10,6 +10,7 @@ import {
   act,
   faultsOf,
   meet,
+  nameOf,
   onServer,
   open,
   type Phone,
@@ -32,6 +33,8 @@ const allSaved = '离线时的更改都已保存'
 interface OwnPhone extends Phone {
   /** What was deleted here after its user had read it, and hasn't come back since. */
   letGo: Set<string>
+  /** What could be read here of each record so far, also what he wrote over it since. */
+  read: Map<string, Set<string>>
   /** What waited there a moment ago. */
   waited: readonly QueuedChange[]
 }
@@ -41,43 +44,59 @@ test.each(seeds(1, 3, 4, 7))('two phones, day number %i', async seed => {
   await live(seed, async pick => {
     const among = seed % 2 ? types : few[(seed / 2) % 2]!
     const { phones: both } = await pair(seed)
-    const phones = both.map((phone): OwnPhone => ({ ...phone, letGo: new Set(), waited: [] }))
+    const phones = both.map((phone): OwnPhone => ({ ...phone, letGo: new Set(), read: new Map(), waited: [] }))
     const typed: string[] = []
     const faults: string[] = []
+    /** Changes that may have been made before something came back from the trash: their answers come later. */
+    const overtaken = new Set<string>()
+    const isLetGo = (text: string) => phones.some(({ letGo }) => letGo.has(text))
 
     async function step(phone: OwnPhone, text: string) {
-      const { app, own, letGo } = phone
-      for (const shown of textsIn(app.looks())) letGo.delete(shown)
+      const { app, own, letGo, read } = phone
+      for (const [name, texts] of app.texts()) read.set(name, new Set([...(read.get(name) ?? []), ...textsIn(texts)]))
       const action = pick(30)
       if (action === 0) {
         if (pick(2)) await own.kill()
         phone.app = await open(own)
-      } else if (action < 3) await app.fetch()
-      else if (action < 6 && own.line.network !== 'none') await tidy(app, pick)
-      else {
+      } else if (action < 3) {
+        // what shows while something waits here may be gone for good elsewhere
+        const isTrue = (await app.fetch()) && !app.queue().pendingChanges.length
+        if (isTrue) for (const back of textsIn(app.texts())) letGo.delete(back)
+      } else if (action < 6 && own.line.network !== 'none') {
+        const before = phones.flatMap(each => each.app.queue().pendingChanges)
+        if (await tidy(app, pick)) for (const { id } of before) overtaken.add(id)
+      } else {
         const isTaken = await act(app, pick, text, among, (type, records) => {
           for (const each of records.flatMap(record => withParts(app, type, record)))
-            for (const read of textsIn(each)) letGo.add(read)
+            for (const text of [...textsIn(each), ...(read.get(nameOf(each)) ?? [])]) letGo.add(text)
           return true
         })
         if (isTaken) typed.push(text)
+        phone.waited = [...new Set([...phone.waited, ...app.queue().pendingChanges])]
       }
     }
     /** Where a phone has said that all is saved, the server has it. */
     async function listen(phone: OwnPhone) {
-      const { app, own, letGo, waited } = phone
+      const { app, letGo, waited } = phone
       phone.waited = app.queue().pendingChanges
       const ended = waited.filter(change => !phone.waited.some(({ id }) => id === change.id))
       if (!app.told.splice(0).includes(allSaved) || !ended.length) return
       const there = await onServer(phone)
-      const found = JSON.stringify([there, own.own()])
-      for (const [i, { dataType, operation, data }] of ended.entries()) {
+      // who writes over what he has read keeps that in his history
+      const found = JSON.stringify([there, phones.map(({ own }) => own.own())])
+      for (const [i, { id, dataType, operation, data }] of ended.entries()) {
         for (const text of textsIn(data))
-          if (!found.includes(text) && !letGo.has(text)) faults.push(`${text} was said to be saved`)
+          if (!found.includes(text) && !isLetGo(text)) faults.push(`${text} was said to be saved`)
         const record = there[dataType]!.find(({ id, tempId }) => [String(id), tempId].includes(String(data.id)))
-        // unless he brought it back himself
+        // unless he brought it back himself, or another one with what he wrote there
         const isIts = (later: QueuedChange) => [record?.id, record?.tempId].map(String).includes(String(later.data.id))
-        if (operation === 'delete' && record && !ended.slice(i + 1).some(isIts))
+        const isRead = record && textsIn(record).every(text => letGo.has(text))
+        if (
+          operation === 'delete' &&
+          isRead &&
+          !overtaken.has(id) &&
+          ![...ended.slice(i + 1), ...phone.waited].some(isIts)
+        )
           faults.push(`${dataType} ${data.id} was said to be deleted`)
       }
     }
@@ -97,16 +116,17 @@ test.each(seeds(1, 3, 4, 7))('two phones, day number %i', async seed => {
     await meet(phones, listen)
     faults.push(...(await faultsOf(phones)))
     const found = await readable(phones)
-    const isLetGo = (text: string) => phones.some(({ letGo }) => letGo.has(text))
     for (const text of typed) if (!found.includes(text) && !isLetGo(text)) faults.push(`${text} is gone`)
     expect(faults).toEqual([])
   })
 })
 
-/** He goes to the trash, and brings something back or removes it for good. */
+/** He goes to the trash, and brings something back or removes it for good. Answers whether he has brought it back. */
 async function tidy(app: App, pick: Chances) {
   const trash = app.trash()
   await trash.fetchTrash()
   const item = trash.trashItems[pick(Math.max(trash.trashItems.length, 1))]
-  if (item) await (pick(2) ? trash.restoreItem(item.id) : trash.permanentlyDelete(item.id))
+  const isBack = item !== undefined && pick(2) > 0
+  if (item) await (isBack ? trash.restoreItem(item.id) : trash.permanentlyDelete(item.id))
+  return isBack
 }

@@ -51,8 +51,14 @@ export default routes('/tallora/trash', {
     query: { id },
     run({ user, query }) {
       const { dataType, recordId } = trash.first(user, query) ?? refuse(missing, verdict.gone)
-      restore(user, query.id)
-      return kinds.get(trashType(dataType).kind ?? String(dataType))?.told(user, recordId)
+      const kind = kinds.get(trashType(dataType).kind ?? String(dataType))
+      const successor = kind?.successorOf(user, recordId)
+      if (kind && successor) {
+        // a period of the same day, say: what was written in both stands in that one
+        kind.device.create(user, { ...kind.lastKnown(user, recordId) })
+        trash.removeForGood(user, query.id)
+      } else restore(user, query.id)
+      return kind?.told(user, successor ?? recordId)
     },
   },
   'DELETE /:id': {

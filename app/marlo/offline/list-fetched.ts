@@ -199,5 +199,5 @@ export function fetchedList<Clean extends { id: Id }>(
     failed.value = false
   }
 
-  return { loading, failed, isBehind, setRecords, fetchList, openList, refresh, regain, reset }
+  return { loading, failed, isBehind, upTo, setRecords, fetchList, openList, refresh, regain, reset }
 }

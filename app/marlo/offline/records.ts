@@ -194,8 +194,9 @@ export function offlineRecords<Clean extends { id: Id }>(kind: Kind<Clean>) {
   }
   /** So it is with what others have written in its parts: that goes with it only where it was told here. */
   function seenPartsOf() {
-    const told = partsOf(dataType).map(type => [type, String(kinds.get(type)?.version() || '')])
-    return { seenParts: Object.fromEntries(told.filter(([, upTo]) => upTo)) as Record<string, string> }
+    // who has made a page here, and was told of no lines yet, knows of none that others have written there
+    const told = partsOf(dataType).map(type => [type, String(kinds.get(type)?.version() || fetched.upTo())])
+    return { seenParts: Object.fromEntries(told) as Record<string, string> }
   }
 
   const remove = whenOpen(async (id: Id) => {
