@@ -73,4 +73,4 @@ test('what the phone takes the server takes, and it comes back the same', async 
     }
   }
   expect({ refused, changed }).toEqual({ refused: [], changed: [] })
-}, 60_000)
+})
