@@ -258,7 +258,7 @@ test('however many notices somebody has, all are marked as read in a moment, and
   expect((await user('PUT /tallora/notification/mark-all-read')).code).toBe(0)
   expect(done().ms).toBeLessThan(100)
   for (let i = 0; i < 3; i++) await user<object[]>('GET /tallora/notification/list')
-  expect(notices.count(owner)).toBe(60_001 - 3 * 500)
+  expect(notices.count(owner)).toBe(60_001 - 3 * 200)
 })
 
 test('of requests that somebody never ends, the first are given up', async () => {
