@@ -129,9 +129,11 @@ test('a page made in a tunnel brings back its space, which another phone has del
   await button(other, '删除：旅行').click()
   await choose(other, '确定')
   await expect.poll(() => ask('workspace/list')).toEqual([])
-  // it hears of that before it has sent anything
+  // it hears of that before it has sent anything, and shows what was written there all the same
+  const heard = page.waitForResponse('**/workspace/list*')
   await page.route('**/page/create*', async route => {
-    await expect(top(page)).toContainText('空间不存在')
+    await heard
+    await expect(button(page, /路线/)).toBeVisible()
     await route.continue()
   })
   await context.setOffline(false)
