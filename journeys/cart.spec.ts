@@ -35,7 +35,9 @@ test('one thing is taken out of the cart, the rest is bought, and the other phon
   const other = await browser.newPage()
   await signIn(other, server.address, mobile)
   for (const each of [page, other]) await start(each, `${server.address}/#/pages/index/cart`)
+  const isTaken = page.waitForResponse(/cart\/update-selected/)
   await tick(page, '手作汤碗').click()
+  await isTaken
 
   shop(server.dataDir, 'stock', String(skus[1]), '0')
   await page.reload()
@@ -109,6 +111,7 @@ test('an address keeps its region, and a number is taken however it is written',
   await mobile.fill('')
   await mobile.pressSequentially('+86 138 0000 0001')
   await button(page, '保存').click()
+  await expect(page).not.toHaveURL(/address\/edit/)
   await start(page, '/#/pages/user/address/list')
   await expect(top(page).getByText('13800000001')).toBeVisible()
   await expect(top(page).getByText('浙江省 杭州市 西湖区 文三路 1 号')).toBeVisible()

@@ -33,7 +33,7 @@ test('a double tap starts a session, changes the semester, pins a memo and books
     .fill('记账午饭25元')
   await button(page, '创建').evaluate(async (element: HTMLElement) => {
     element.click()
-    while (!document.body.textContent?.includes('已记账 餐饮 ¥25.00')) await new Promise(requestAnimationFrame)
+    while (!document.body.textContent?.includes('记账 餐饮 ¥25.00')) await new Promise(requestAnimationFrame)
     element.click()
   })
   expect(await page.evaluate(() => Reflect.get(window, 'told'))).not.toContain('请输入内容')

@@ -202,6 +202,7 @@ test('whose number a stranger had used is asked until he has answered, and delet
   await expect(question).toContainText('账号里有1个事项')
   await expect(card(page, '陌生人的事')).toBeVisible()
   await page.reload()
+  await page.waitForLoadState('networkidle') // nobody answers while the app still fetches his lists
   await question.getByRole('button', { name: '不是我的' }).click()
   await expect(dialog(page, '全部删除？')).toContainText('1个事项')
   await dialog(page).getByRole('button', { name: '返回' }).click()

@@ -133,7 +133,7 @@ test('a line written on the first tab becomes what it says', async ({ page, serv
   expect(await ask('task/list')).toMatchObject([{ title, dueDate, reminderTime: dueDate }])
 
   await write('记账午饭25元')
-  await seeToast(page, '已记账 餐饮 ¥25.00')
+  await seeToast(page, '记账 餐饮 ¥25.00') // saved, or kept where the server takes its time
   expect(await ask('account/list')).toMatchObject([{ remark: '午饭', amount: 25, categoryName: '餐饮' }])
   await write('备忘车停在B2层')
   expect(await ask('memo/list')).toMatchObject([{ content: '车停在B2层' }])
@@ -180,7 +180,7 @@ test('what is said becomes a record only after a look at it', async ({ page, ser
   await say('添加备忘买牛奶')
   expect(await ask('memo/list')).toEqual([])
   await confirm()
-  await seeToast(page, '备忘创建成功')
+  await expect.poll(() => ask('memo/list')).toHaveLength(1)
   await say('添加任务明天下午三点开会')
   await confirm()
   await expect.poll(() => ask('task/list')).toMatchObject([{ title: '开会', dueDate: `${tomorrow}T15:00:00` }])
