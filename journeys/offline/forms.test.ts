@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest'
 import { addDays, mondayOf, toDateString } from '#core/date'
 import { listNameOf } from '#core/kinds'
 import { createdId, type Fields, fieldsOf, type Id, isOk, parseJson } from '#core/value'
-import { startWorld } from './device'
+import { pause, startWorld } from './device'
 
 // else both would keep their things in the same place
 vi.hoisted(() => Object.defineProperty(window, 'localStorage', { value: undefined }))
@@ -429,7 +429,10 @@ async function show(device: typeof phone, address: string, component?: object) {
     async tap(what: string | { last: string }) {
       const isLast = typeof what === 'object'
       const names = (each: Element) => [each.getAttribute('aria-label'), each.textContent?.trim()]
-      const found = await find('button', isLast ? what.last : what, names, isLast)
+      const look = () => find('button', isLast ? what.last : what, names, isLast)
+      await look()
+      await pause(2) // Vue drops a tap that comes in the millisecond in which its button was drawn
+      const found = await look()
       found.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: 100 * taps++ }))
     },
     async write(label: string, text: string) {
